@@ -8,14 +8,15 @@ const LOOK_EVERY_MS = 1000;
 
 interface Listeners {
   tell(isReachable: boolean): void;
-  /** A new start would find a copy. */
+  /** A copy has taken the file's place. The client has to start anew to use it. */
   tellReplaced(): void;
 }
 
 /**
- * The organisation's file is the server. It is out of reach while it takes no changes, and while it is not in its
- * place: an open file would still take messages then, which nobody might ever find. What it holds can be read on.
- * A copy that takes its place may hold less or more than what pages show: it is for the next start to open.
+ * Watches whether the organisation's file can be used, and refuses changes while it cannot. That is so while it is
+ * locked, and while it is no longer in its place: it is still open then and would take messages, but nobody would find
+ * them. Reading goes on. A copy that takes its place may differ from what pages show, so it is opened by a new start of
+ * the client.
  */
 export function watchConnection(
   organisation: Organisation,
@@ -32,7 +33,7 @@ export function watchConnection(
   function note(isNow: boolean): void {
     if (isNow === isReachable) return;
     isReachable = isNow;
-    // Each wait for a file that is known to be locked would hold up all reading too.
+    // While the file is known to be locked, nobody waits long for it: reading would have to wait too.
     organisation.setPatient(isNow);
     tell?.(isNow);
   }
@@ -53,8 +54,8 @@ export function watchConnection(
   };
 
   /**
-   * The log stays when the file goes, and would be taken for that of any copy: it spoils an older one. It is emptied
-   * before anybody has begun to use the copy; from then on it belongs to that.
+   * When the file is moved away its write-ahead log stays, and SQLite would apply it to an older copy and damage that.
+   * So it is emptied, unless another client has opened the copy: then the log belongs to that.
    */
   function awaitCopy(): void {
     if (isInPlace()) return;
@@ -72,7 +73,7 @@ export function watchConnection(
       try {
         attempt();
       } catch {
-        // Still away.
+        // It is still out of reach.
       }
     }
   }, LOOK_EVERY_MS);

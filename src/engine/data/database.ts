@@ -21,14 +21,14 @@ export interface Writer extends Reader {
 export interface Database extends Writer {
   /** Stores all of the work or, when it throws, nothing. The work cannot wait for anything. */
   transaction<Result>(work: () => Result): Result;
-  /** Whether a transaction waits for those of other clients as long as it does at first, or only for a moment. */
+  /** Whether a transaction waits up to three seconds for those of other clients, or only for a moment. */
   setPatient(isPatient: boolean): void;
   /**
-   * Brings what was written last to its place in the file. It happens by itself after some megabytes, which takes longer
-   * than anybody should wait: whoever writes much does it after each piece.
+   * Moves what was written last from the write-ahead log into the file. SQLite does so by itself after some megabytes,
+   * which takes noticeably long: whoever writes much calls this after each part.
    */
   settle(): void;
-  /** Brings all of it there, unless others are reading, and leaves nothing in the log beside the file. */
+  /** Moves all of the log into the file and empties it, unless others are reading. */
   emptyLog(): void;
   close(): void;
 }
@@ -45,7 +45,10 @@ interface Options {
    * at the end; what has been released never changes.
    */
   versions: readonly Version[];
-  /** Both outlive the end of the process; "FULL" outlives a power cut too and waits for the disk. */
+  /**
+   * With both settings, changes survive a crash of the client. "FULL" waits for the disk each time, and they survive a
+   * power cut too.
+   */
   synchronous: "NORMAL" | "FULL";
 }
 
@@ -60,7 +63,7 @@ export function openDatabase(file: string, options: Options): Database {
     connection = connect(file);
     return prepare(connection, options);
   } catch (error) {
-    connection?.close(); // left to itself it would do so later, and take the files of its successor with it
+    connection?.close(); // the garbage collector would close it later, and delete the log of the next connection
     throw namingFile(file, error);
   }
 }
@@ -123,7 +126,9 @@ function fillOf(version: Version): Fill | undefined {
   return typeof version === "function" ? version : version.fill;
 }
 
-/** SQLite waits for other clients everywhere but here, where several may start on a new file at the same time. */
+/**
+ * SQLite does not wait for other clients when the mode is set, and several may start on a new file at the same time.
+ */
 function useWriteAheadLog(connection: DatabaseSync): void {
   const end = performance.now() + LONGEST_WAIT_FOR_OTHERS_MS;
   for (;;) {
@@ -136,14 +141,14 @@ function useWriteAheadLog(connection: DatabaseSync): void {
   }
 }
 
-/** For a file that is open already: refuses every change. */
+/** A second connection to a file that is open already. It refuses every change. */
 export function openForReading(file: string): Reader & Pick<Database, "close"> {
   const connection = connect(file, { readOnly: true });
   const { row, rows } = statements(connection);
   return { row, rows, close: () => close(connection) };
 }
 
-/** The order to finish may come twice. */
+/** May be called twice. */
 function close(connection: DatabaseSync): void {
   if (connection.isOpen) connection.close();
 }
@@ -153,7 +158,7 @@ function versionOf(database: Reader): number {
 }
 
 function statements(connection: DatabaseSync): Writer {
-  // A template is one object for each place in the code.
+  // A template literal gives the same object each time its line runs, so each statement is prepared once.
   const prepared = new Map<TemplateStringsArray, StatementSync>();
   const statement = (sql: TemplateStringsArray) => {
     const known = prepared.get(sql);

@@ -14,32 +14,32 @@ export interface Follower {
   stop(): void;
 }
 
-/** A large file on its way to the organisation changes the log thousands of times a second, and tells nothing. */
+/** While a large file is uploaded, the log changes thousands of times a second without any event. */
 const UNDER_A_TRANSFER = { everyMs: 5, atOnce: 20 };
-/** The file system may tell of a change a moment before it can be read. */
+/** The file system may report a change shortly before it can be read. */
 const LOOK_AGAIN_AFTER_MS = [10, 100];
 const CLOCK_MS = { watched: 1000, unwatched: 150 };
 const EVENTS_AT_ONCE = 500;
 /**
- * For each event heard it waits a millisecond for more: nobody notices that in a talk, and a flood is soon heard in few
- * large pieces. Fewer words tell them, and pages draw only the last of it.
+ * After each reading it waits one millisecond for each event read, at most this long. Nobody notices that in a
+ * conversation, and a flood of events is read in a few large parts.
  */
 const LONGEST_REST_MS = 200;
 
 /**
- * Hears every event of the organisation once and in order, those that come close together at once. An installation
- * that was away goes on where it stopped, a new one begins with what happens from now on.
+ * Passes on every event of the organisation once and in order, several at a time if they come close together. An
+ * installation that was off continues where it stopped. A new one begins with the events from now on.
  */
 export function followEvents(
   organisation: Organisation,
   dataDir: string,
   hear: (events: readonly StoredEvent[]) => void,
 ): Follower {
-  // A connection of its own: the place changes with every event and is not worth a wait for the disk.
+  // This connection does not wait for the disk: the number of the last event is written after every reading.
   const places = openInstallation(dataDir, "NORMAL");
   const { id, newest } = currentEnd(organisation);
   const place = places.row<{ last: number }>`SELECT last FROM heard_events WHERE organisation = ${id}`;
-  // An organisation's file that was put back from a copy may end before the place reached.
+  // If the organisation's file was restored from a backup, its events may end before the last one that was read here.
   let last = Math.min(place?.last ?? newest, newest);
   const keepPlace = () => places.run`INSERT OR REPLACE INTO heard_events VALUES (${id}, ${last})`;
   if (place?.last !== last) keepPlace();
@@ -59,7 +59,7 @@ export function followEvents(
     last = end.number;
     if (events.length === EVENTS_AT_ONCE) setImmediate(look);
     else rest = setTimeout(endRest, Math.min(events.length, LONGEST_REST_MS));
-    keepPlace(); // last: on a full disk it fails
+    keepPlace(); // at the end, because it fails on a full disk
   };
   const endRest = () => {
     rest = undefined;
@@ -103,7 +103,7 @@ function watchFile(file: string, changed: () => void): FSWatcher | undefined {
   try {
     return watch(file, changed).on("error", () => undefined);
   } catch {
-    // The machine has no watches left: the clock does it alone.
+    // The system allows no more file watches: then only the regular look is left.
     return undefined;
   }
 }

@@ -3,7 +3,7 @@ import { troubleOf } from "../../common/trouble.ts";
 import { type Database, openDatabase } from "./database.ts";
 import { isEmptied, isSound, replaceDamaged } from "./mending.ts";
 
-/** What belongs to this installation, whoever signs in. */
+/** The client's own store on this machine. It does not depend on who signs in. */
 export type Installation = Database;
 
 const versions = [
@@ -22,7 +22,10 @@ export function openInstallation(dataDir: string, synchronous: "NORMAL" | "FULL"
   return openDatabase(fileIn(dataDir), { versions, synchronous });
 }
 
-/** For the start: a damaged store must not keep the client from it for ever. `damaged` is where that one lies then. */
+/**
+ * Opens the store, and replaces a damaged one so that the client can start. `damaged` is the path under which that is
+ * kept.
+ */
 export function openMendedInstallation(dataDir: string): { installation: Installation; damaged?: string } {
   const known = openIfSound(dataDir);
   if (known) return { installation: known };
@@ -38,7 +41,7 @@ function openIfSound(dataDir: string): Installation | undefined {
     if (isSound(installation)) return installation;
     installation.close();
   } catch (error) {
-    // Whoever holds a store, a full disk or a missing permission has not damaged it.
+    // A store that is locked, a full disk or a missing permission is no damage.
     if (troubleOf(error) !== "damaged") throw error;
   }
   return undefined;

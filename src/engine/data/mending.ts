@@ -8,7 +8,7 @@ export function isEmptied(file: string): boolean {
   return existsSync(file) && !hasContent(file);
 }
 
-/** Reads the whole store: for small ones only. */
+/** Reads the whole store, so it is for small ones only. */
 export function isSound(store: Reader): boolean {
   try {
     return store.row<{ quick_check: string }>`PRAGMA quick_check(1)`?.quick_check === "ok";
@@ -18,8 +18,8 @@ export function isSound(store: Reader): boolean {
 }
 
 /**
- * Puts a new store, as `make` makes it, in the place of a damaged one, with all that can be read out of that. Answers
- * under which name the damaged one stays.
+ * Replaces a damaged store by a new one, which `make` creates, and copies all rows that can still be read. Returns the
+ * path under which the damaged one is kept.
  */
 export function replaceDamaged(file: string, make: (file: string) => void): string {
   const fresh = `${file}.new`;
@@ -41,7 +41,7 @@ function salvage(damaged: string, fresh: string): void {
     to.exec("BEGIN");
     const tables = to.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all();
     for (const { name } of tables) {
-      // Nothing that stands in the damaged store's own schema becomes part of a statement.
+      // The damaged file may name any columns: only those of the new store become part of a statement.
       const columns = to.prepare("SELECT name FROM pragma_table_info(?)").all(name!);
       const names = columns.map((column) => column.name).join();
       const add = to.prepare(`INSERT OR IGNORE INTO ${name} (${names}) VALUES (${columns.map(() => "?")})`);
@@ -49,7 +49,7 @@ function salvage(damaged: string, fresh: string): void {
         try {
           add.run(...Object.values(row));
         } catch (error) {
-          if (troubleOf(error)) throw error; // else the row is no longer one of this table
+          if (troubleOf(error)) throw error; // otherwise the row does not fit into the table: it is damaged too
         }
       }
     }
@@ -60,15 +60,18 @@ function salvage(damaged: string, fresh: string): void {
   }
 }
 
-/** From both ends of the table as far as they go, some twice. The first column has to be that of its order. */
+/**
+ * Reads from both ends of the table up to the damage. Some rows come twice. `query` must select the column by which it
+ * sorts first.
+ */
 function* readableRows(from: DatabaseSync, query: string): Generator<Record<string, SQLInputValue>> {
   for (const order of ["ASC", "DESC"]) {
     try {
       if (!from.isOpen) from.open();
-      from.exec("PRAGMA writable_schema = ON"); // reads also a file that has been cut short
+      from.exec("PRAGMA writable_schema = ON"); // lets SQLite open a file that was cut short
       yield* from.prepare(`${query} ORDER BY 1 ${order}`).iterate();
     } catch {
-      // This is where it cannot be read.
+      // The damaged part begins here.
     }
   }
 }

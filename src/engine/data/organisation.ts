@@ -32,7 +32,7 @@ import { appDetailColumns, appTables, firstAppTables, launchCodeTable } from "..
 import { type Database, openDatabase, openForReading, type Reader, type Writer } from "./database.ts";
 import { switchTable } from "./switches.ts";
 
-/** What all clients of the organisation share. Reading is free, changes go through `commit`. */
+/** The data that all clients of the organisation share. It can be read directly, and is changed by `commit`. */
 export interface Organisation extends Reader, Pick<Database, "setPatient" | "settle" | "emptyLog" | "close"> {
   readonly file: string;
   /** Stores the work together with the events it announces, or nothing of both. The work cannot wait for anything. */
@@ -40,15 +40,16 @@ export interface Organisation extends Reader, Pick<Database, "setPatient" | "set
 }
 
 export interface Change extends Writer {
-  /** Every client hears of it, this one too. */
+  /** Adds an event that every client gets, this one too. */
   announce<Kind extends keyof Events>(kind: Kind, event: Events[Kind]): void;
 }
 
-/** A client that was away for longer reads everything anew. */
+/** Events are kept this long. A client that was off for longer reads everything anew. */
 const DAYS_KEPT = 1;
 const EVENTS_BETWEEN_CLEANINGS = 1000;
 
-// Without AUTOINCREMENT the numbers of deleted events would come again, and clients would take new events for heard.
+// AUTOINCREMENT, because numbers of deleted events must not be used again: clients would take the new events for known
+// ones.
 const eventTable = `
   CREATE TABLE organisation (id TEXT NOT NULL) STRICT;
   INSERT INTO organisation VALUES (lower(hex(randomblob(16))));

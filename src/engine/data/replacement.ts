@@ -1,13 +1,13 @@
 import { closeSync, openSync, readFileSync, readSync, statSync } from "node:fs";
 import { openForReading } from "./database.ts";
 
-/** Whoever copies a file writes to it all the time. */
+/** A file counts as complete after so many looks without a change. */
 const STEADY_LOOKS = 3;
 const HEADER_BYTES = 32;
 
 /**
- * Somebody may put a copy in the place of an organisation's file that has gone. To be called now and then meanwhile:
- * answers once for each copy that it can be used, which is when it is complete and holds the same organisation.
+ * Watches for a copy that somebody puts in the place of a missing organisation's file. The returned function is called
+ * regularly. It returns true once for each copy that is complete and belongs to the same organisation.
  */
 export function lookForReplacement(file: string, organisation: string): () => boolean {
   let seen = "";
@@ -23,7 +23,7 @@ export function lookForReplacement(file: string, organisation: string): () => bo
   };
 }
 
-/** Whoever has a database open holds a lock on it all the time. */
+/** SQLite holds a lock on a database as long as somebody has it open. */
 export function isOpenAnywhere(file: string): boolean {
   const found = statSync(file, { bigint: true, throwIfNoEntry: false });
   return found !== undefined && readFileSync("/proc/locks", "utf8").includes(`:${found.ino} `);
@@ -34,7 +34,10 @@ function stateOf(file: string): string {
   return found ? [found.ino, found.size, found.mtimeNs].join() : "";
 }
 
-/** A copy that has stopped half-way can be opened, and fails later. Its first page says how many there are. */
+/**
+ * A copy that was cut off can be opened, and fails later. So its size is compared with the number of pages that its
+ * header names.
+ */
 function isComplete(file: string): boolean {
   const header = Buffer.alloc(HEADER_BYTES);
   const opened = openSync(file, "r");

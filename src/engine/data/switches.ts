@@ -1,6 +1,6 @@
 import type { Reader } from "./database.ts";
 
-/** What the organisation offers to its people, as JSON values. */
+/** Features that the organisation has switched on, and other settings, as JSON values. */
 export const switchTable = `
   CREATE TABLE switches (key TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT, WITHOUT ROWID;
   INSERT INTO switches VALUES
@@ -38,7 +38,7 @@ export const switchTable = `
     ('qz254_external_conversation_tips', '""'),
     ('qz254_external_conversation_tips_url', '""');`;
 
-/** Undefined for a switch that nobody knows. */
+/** The value, or undefined for an unknown key. */
 export function switchValue(organisation: Reader, key: string): boolean | number | string | undefined {
   const stored = organisation.row<{ value: string }>`SELECT value FROM switches WHERE key = ${key}`;
   return stored && JSON.parse(stored.value);

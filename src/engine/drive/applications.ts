@@ -20,14 +20,14 @@ import { grant, LEVEL, levelAt, mayDownload, mayLook } from "./rights.ts";
 
 type ApplyingCommand = "cabora/caboraFileApplyInfo" | "cabora/sendFileApplyPermission" | "cabora/notaroShare";
 
-/** By its place in the card. */
+/** The texts of a card, by the path of the field in which they stand. */
 type Wording = NonNullable<Post["wording"]>;
 
-/** What somebody may be let in to. */
+/** A file or document to which somebody asks for access. */
 interface Wanted {
   place: string;
   name: string;
-  /** Only of a document. */
+  /** The document's address. Empty for files. */
   address: string;
   size: number;
 }
@@ -45,7 +45,7 @@ const LEVELS: Record<"file" | "document", [level: CaboraAuth, text: string][]> =
 const REFUSE = "reject";
 const APPROVE = "approve";
 
-/** Who may not open a file or a document asks for it, and its owner decides by the card of a message. */
+/** Asking for access to a file or document. Its owner decides on a card in their messages. */
 export const applying: Handlers<Pick<DriveCommands, ApplyingCommand>> = {
   "cabora/caboraFileApplyInfo": ({ storeId }, { organisation, me }) =>
     applyInfo(organisation, me, fileAt(organisation, storeId)),
@@ -63,11 +63,11 @@ export const applying: Handlers<Pick<DriveCommands, ApplyingCommand>> = {
 
 interface Asked {
   id: string;
-  /** As it stands in the document's address: nobody asks for documents by trying ids. */
+  /** From the document's address, so that nobody can ask for documents by guessing ids. */
   shareCode: string;
 }
 
-/** For the page of a document that somebody may not read. */
+/** For the page that people see who may not read the document. */
 export function documentApplyInfo(organisation: Reader, person: UserId, asked: Asked): CaboraApplyInfo {
   return applyInfo(organisation, person, documentAt(organisation, asked));
 }
@@ -89,7 +89,10 @@ function documentAt(organisation: Reader, asked: Partial<Asked> & Pick<Asked, "i
   return { place: id, name: title, address: documentAddress(id, type, shareCode), size: 0 };
 }
 
-/** As long as the one who was asked can decide. Who has left, or lost the place to others, never will. */
+/**
+ * Whether somebody has asked already and waits for a decision. It counts only while the owner who was asked can still
+ * decide: not after they have left, or the document has passed to somebody else.
+ */
 function hasApplied(organisation: Reader, person: UserId, place: string): boolean {
   const asked = organisation.row<{ owner: UserId }>`
     SELECT owner FROM drive_applications JOIN people ON people.id = owner AND status = 'member'
@@ -97,7 +100,7 @@ function hasApplied(organisation: Reader, person: UserId, place: string): boolea
   return asked !== undefined && levelAt(organisation, asked.owner, place) === LEVEL.manage;
 }
 
-/** Both parts are empty for whoever needs nobody's leave. */
+/** Empty for people who have access already. */
 function applyInfo(organisation: Reader, person: UserId, wanted: Wanted): CaboraApplyInfo {
   const { place } = wanted;
   const info: CaboraApplyInfo = {
@@ -122,7 +125,7 @@ function applyInfo(organisation: Reader, person: UserId, wanted: Wanted): Cabora
 const hasRight = (organisation: Reader, person: UserId, { place, address }: Wanted): boolean =>
   (address ? mayLook : mayDownload)(levelAt(organisation, person, place));
 
-/** Once for each person and thing: while nobody has decided, its owner is not asked again. */
+/** Asks the owner for access, once for each person and place until the owner has decided. */
 function apply(change: Change, applicant: UserId, wanted: Wanted, reason: string): void {
   const { place } = wanted;
   if (hasRight(change, applicant, wanted) || hasApplied(change, applicant, place)) return;
@@ -167,7 +170,7 @@ function apply(change: Change, applicant: UserId, wanted: Wanted, reason: string
     VALUES (${id}, ${place}, ${applicant}, ${owner}, ${message!}, 1)`;
 }
 
-/** `key`: that of a level or of a button. Whoever approves without a choice gives the lowest level. */
+/** `key` names the level or the button that was chosen. Approving without a level gives the lowest one. */
 function decide(change: Change, me: UserId, asked: { id: string; message: MessageId }, key: string): void {
   const application = change.row<{ place: string; applicant: UserId; isOpen: number }>`
     SELECT place, applicant, is_open AS isOpen FROM drive_applications
@@ -194,7 +197,7 @@ function decide(change: Change, me: UserId, asked: { id: string; message: Messag
   const { name } = personWith(change, me);
   const reply: AccessReplyContent = {
     contentType: wanted.address ? ContentType.kDocPermissionReplyCard : ContentType.kDiskPermissionReplyCard,
-    // Cards set its last word apart.
+    // Cards draw the last word in a style of its own.
     row1: chosen ? `${name}同意了你的申请 ${chosen[1]}` : `${name}处理了你的申请 已拒绝`,
     ...{ row2: wanted.name, row3: wanted.address ? "在线文档" : "云盘文件", doc_url: wanted.address },
     ...{ name: wanted.address ? "" : wanted.name, icon_url: "", size: wanted.size },
@@ -216,7 +219,7 @@ function personWith(organisation: Reader, id: UserId): { name: string; avatar: s
   return organisation.row<{ name: string; avatar: string }>`SELECT name, avatar FROM people WHERE id = ${id}`!;
 }
 
-/** Who has made it, as long as they manage it; else somebody who does. */
+/** Its creator, if they still manage it, else somebody else who does. */
 function ownerOf(organisation: Reader, place: string): UserId {
   const candidates = organisation.rows<{ person: UserId }>`
     WITH RECURSIVE way (place, depth) AS (

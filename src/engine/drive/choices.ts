@@ -14,15 +14,15 @@ import { documentsOf } from "./records.ts";
 import { levelAt, mayLook } from "./rights.ts";
 import { mention, share } from "./sharing.ts";
 
-/** For what somebody has been asked in a page of the drive. */
+/** Why a page of the drive has asked somebody to choose, and what the choice applies to. */
 export type Purpose =
   | { kind: "share"; place: string; level: CaboraAuth }
   | { kind: "mention"; document: string; content: string }
   | { kind: "send"; documents: readonly string[] }
-  /** `at`: where the first window stands. */
+  /** `at` is the position of the first window. */
   | { kind: "discuss"; document: string; at: Point };
 
-/** As the client answers. Which lists there are depends on the question. */
+/** The answer of the client. Which lists it has depends on the question. */
 export interface Chosen {
   selectedUserIds?: UserId[];
   selectedDepartmentIds?: string[];
@@ -31,7 +31,7 @@ export interface Chosen {
 
 export type Outcome = DriveWishes["cabora/kelvo_showToast"]["data"];
 
-/** It is the person's own doing, in their own client: with their rights, and no more. Answers what to tell them. */
+/** Carries out what the person has chosen, in their own client and with their rights. Returns the text to show them. */
 export function carryOut(purpose: Purpose, chosen: Chosen, context: Context): Outcome | undefined {
   const { organisation, me, push } = context;
   const people = chosen.selectedUserIds ?? [];
@@ -65,7 +65,7 @@ export function carryOut(purpose: Purpose, chosen: Chosen, context: Context): Ou
   }
 }
 
-/** Why something was not done, in words for the person, or nothing. */
+/** Runs `act`. If it is refused, returns the reason as a text for the person. */
 export function refusalOf(act: () => void): string | undefined {
   try {
     act();

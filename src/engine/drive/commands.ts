@@ -42,7 +42,7 @@ export const drive: Handlers<DriveCommands> = {
     return { result: viewer.href };
   },
 
-  // Its pages come with this client: they need not be started with the system, and people leave them with their session.
+  // Nothing to do: the drive's pages are part of this client, so no other program has to be installed or started.
   "cabora/kelvo_checkCaboraInstalled": () => {},
   "cabora/syncCaboraAutoStartState": () => {},
   "cabora/kelvo_notifyLogout": () => {},
@@ -55,7 +55,10 @@ export const drive: Handlers<DriveCommands> = {
   ...whileSwitchedOn(program),
 };
 
-/** Cards and documents that came by messages need none of these. */
+/**
+ * Refuses these commands while the organisation has the drive switched off. Cards and documents in messages do not need
+ * them.
+ */
 function whileSwitchedOn<Table extends CommandTable<Table>>(handlers: Handlers<Table>): Handlers<Table> {
   const guarded = Object.entries<Handlers<Table>[keyof Table]>(handlers).map(([name, handler]) => [
     name,

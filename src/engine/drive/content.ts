@@ -40,9 +40,9 @@ export const reading: Handlers<Pick<DriveContentCommands, ReadingCommand>> = {
 const listedDocuments = ({ organisation, me }: Context, key = "") =>
   documentsOf(organisation, me, { key }).filter(({ docId }) => mayLook(levelAt(organisation, me, docId)));
 
-/** Where new documents of this person go. */
+/** The folder in which this person's new documents are created. */
 export function documentFolder({ organisation, me }: Context): string {
   const chosen = organisation.row<{ folder: string }>`SELECT folder FROM document_folders WHERE person = ${me}`;
-  // It may be gone by now, or belong to others.
+  // The chosen folder may have been deleted, or the person may have lost the right to write there.
   return chosen && mayEdit(levelAt(organisation, me, chosen.folder)) ? chosen.folder : ownSpaceOf(me);
 }

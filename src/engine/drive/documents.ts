@@ -16,7 +16,7 @@ export interface NewDocument {
   text?: string;
 }
 
-/** Made in a folder, whose rights hold for it from then on. Answers its id. */
+/** Creates a document in a folder and returns its id. The rights to the folder apply to the document. */
 export function addDocument(change: Writer, person: UserId, place: Place, given: NewDocument, now: number): string {
   const { type, title, text = "" } = given;
   const mark = type === DOCUMENT_TYPE.sheet ? "e2" : "w2";
@@ -41,7 +41,7 @@ export interface StoredDocument {
   version: number;
 }
 
-/** Nothing once it is deleted. */
+/** Undefined if the document was deleted. */
 export function documentWith(organisation: Reader, id: string): StoredDocument | undefined {
   return organisation.row<StoredDocument>`
     SELECT documents.id, type, title, documents.creator, share_code AS shareCode, version
@@ -60,7 +60,10 @@ export interface OpenDocument extends StoredDocument, Omit<Version, "version"> {
   level: CaboraAuth;
 }
 
-/** As it is now. From then on it is among the documents of whoever has opened it. Nothing for those who may not. */
+/**
+ * Returns the present version and adds the document to the person's list of opened ones. Undefined for people without
+ * access.
+ */
 export function openDocument(organisation: Organisation, person: UserId, id: string): OpenDocument | undefined {
   return organisation.commit((change) => {
     const document = documentWith(change, id);
@@ -75,7 +78,7 @@ export function openDocument(organisation: Organisation, person: UserId, id: str
 
 interface Saved {
   version: number;
-  /** What was saved since this person had read it. It stays among the versions, as does this one. */
+  /** Versions that others have saved since this person read the document. They are kept. */
   overtaken: Omit<Version, "text">[];
 }
 
@@ -85,7 +88,7 @@ interface Written {
   readAs: number;
 }
 
-/** Each saving is a version of its own, so nothing that was reported as saved is lost. */
+/** Saves a new version. No version is ever overwritten, so nothing that was reported as saved is lost. */
 export function saveDocument(organisation: Organisation, person: UserId, id: string, written: Written): Saved {
   const { text, readAs } = written;
   return organisation.commit((change) => {
@@ -107,7 +110,10 @@ export function saveDocument(organisation: Organisation, person: UserId, id: str
 
 export const LONGEST_TITLE = 100;
 
-/** Wherever it is listed. One without a title would not be found again. */
+/**
+ * Renames the document in all folders that list it. An empty title is refused, because nobody would find the document
+ * again.
+ */
 export function nameDocument(organisation: Organisation, person: UserId, id: string, given: string): void {
   const title = given.replace(/\s+/g, " ").trim().slice(0, LONGEST_TITLE);
   organisation.commit((change) => {
@@ -123,14 +129,14 @@ function refuseTooLong(text: string): void {
 }
 
 /**
- * What somebody who has opened a document writes, until they save it. It outlives their page and their client, and stays
- * theirs when they may no longer open the document.
+ * Keeps unsaved text of a document for its writer. It is there after the page or the client was closed, and also when
+ * the writer has lost access to the document.
  */
 export function keepUnsaved(organisation: Organisation, person: UserId, id: string, { text, readAs }: Written): void {
   refuseTooLong(text);
   organisation.commit((change) => {
     change.run`DELETE FROM unsaved_texts WHERE person = ${person} AND document = ${id}`;
-    // They have taken back what they had changed.
+    // All changes were undone.
     if (versionOf(change, id, readAs)?.text === text) return;
     change.run`
       INSERT INTO unsaved_texts (person, document, version, text)
@@ -147,7 +153,7 @@ export function unsavedText(organisation: Reader, person: UserId, id: string): W
     SELECT text, version AS readAs FROM unsaved_texts WHERE person = ${person} AND document = ${id}`;
 }
 
-/** The newest first. `after`: only those that came later. */
+/** The newest version first. `after`: only versions that are newer than this one. */
 export function versionsOf(organisation: Reader, id: string, after = 0): Omit<Version, "text">[] {
   return organisation.rows<Omit<Version, "text">>`
     SELECT version, author, name AS authorName, saved FROM document_versions JOIN people ON people.id = author

@@ -13,11 +13,11 @@ export interface DriveFile {
   id: string;
   name: string;
   size: number;
-  /** Where its bytes are. Nobody may learn this without the right to them. */
+  /** The id under which messages store the bytes. Only for people with access. */
   file: string;
 }
 
-/** What messages carry works without the drive's program too. */
+/** Commands for files in messages. They also work while the drive is switched off. */
 export const files: Handlers<Pick<DriveCommands, FileCommand>> = {
   "cabora/checkCaboraFilePermission": ({ storeId }, { organisation, me }) => {
     const known = driveFile(organisation, storeId);
@@ -33,7 +33,7 @@ export const files: Handlers<Pick<DriveCommands, FileCommand>> = {
   "cabora/fetchForwardInfo": ({ fileId }, { organisation, me }) => {
     const known = readableDriveFile(organisation, me, fileId);
     if (!known) throw new Refusal(FAILED, i18n.t("没有下载权限"));
-    // In messages the drive goes by one id for the file and for its bytes: it is asked for both.
+    // Messages use one id for the file and its bytes, so it is returned for both.
     const { id, name, size } = known;
     return { name, size, storeId: id, dfsStoreId: id, encryKey: "" };
   },

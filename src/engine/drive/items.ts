@@ -5,7 +5,7 @@ import type { Reader, Writer } from "../data/database.ts";
 
 export interface Place {
   space: string;
-  /** The space itself at its top. */
+  /** At the top level this is the id of the space. */
   folder: string;
 }
 
@@ -13,12 +13,12 @@ interface NewItem {
   kind: "folder" | "file" | "document";
   name: string;
   size?: number;
-  /** Where its bytes are. */
+  /** The id under which the bytes are stored. */
   file?: string;
   document?: string;
 }
 
-/** Pages tell by these what an id stands for. No other id can end like this. */
+/** Endings of ids, by which pages know what an id stands for. Random ids never end like this. */
 const MARKS = { folder: "_d", file: "", document: "" } as const;
 
 export function addItem(change: Writer, person: UserId, place: Place, given: NewItem, now: number): string {
@@ -33,7 +33,7 @@ export function addItem(change: Writer, person: UserId, place: Place, given: New
   return id;
 }
 
-/** Another one of this name stays what it is. */
+/** Returns the name, with a number if the folder has it already. */
 function freeName(organisation: Reader, folder: string, wanted: string): string {
   const extension = extname(wanted);
   const stem = wanted.slice(0, wanted.length - extension.length);
@@ -45,14 +45,14 @@ function freeName(organisation: Reader, folder: string, wanted: string): string 
 const hasName = (organisation: Reader, folder: string, name: string): boolean =>
   organisation.row`SELECT 1 FROM drive_items WHERE parent = ${folder} AND name = ${name}` !== undefined;
 
-/** With all that lies in it. Rights to it go too: nobody finds something else under its id. */
+/** Deletes an item, everything below it, and all rights to it: the id must not give access to something else later. */
 export function removeItem(change: Writer, id: string): void {
   const gone = change.rows<{ id: string }>`
     WITH RECURSIVE gone (id) AS (
       SELECT ${id} UNION SELECT drive_items.id FROM gone JOIN drive_items ON parent = gone.id
     ) SELECT id FROM gone`;
   const ids = JSON.stringify(gone.map((one) => one.id));
-  // A document that was made here is gone wherever else it is listed.
+  // A document that was created here is also removed from other folders that list it.
   change.run`
     DELETE FROM drive_items WHERE document IN (
       SELECT id FROM documents WHERE home IN (SELECT value FROM json_each(${ids})))`;

@@ -27,7 +27,7 @@ type ProgramCommand =
   | "cabora/kelvo_notaroShortcut";
 
 const PAGES = {
-  /** `place`: a space or folder. `file`: what to point at in it. */
+  /** `place` is a space or folder, `file` the item in it to highlight. */
   drive: (place = "", file = "") =>
     lastingAddress("drive", `/cgi-bin/disk/index?${new URLSearchParams({ place, ...(file && { file }) })}`),
   documents: () => lastingAddress("drive", "/cgi-bin/doc/index?list=recent"),
@@ -36,7 +36,7 @@ const PAGES = {
 /** Links of the app scheme that lead into the drive. */
 const LINKS = { drive: "dezaziduze://opencabora", documents: "dezaziduze://opennotaro" };
 
-/** Its pages open in the client's own browser windows. */
+/** Commands that open the drive's pages. They open in browser windows of the client. */
 export const program: Handlers<Pick<DriveCommands, ProgramCommand>> = {
   "cabora/openCabora": (_, context) => open(context, PAGES.drive()),
   "cabora/openNotaro": (_, context) => open(context, PAGES.documents()),
@@ -68,27 +68,27 @@ export function open({ push }: Pick<Context, "push">, url: string): void {
   push({ eventName: "cabora/caboraOpenUrl", eventData: { data: { url } } });
 }
 
-/** Whether it leads to a document or a place in the drive, on the organisation's own server. */
+/** Whether an address belongs to a document or a place in the drive of this organisation. */
 export async function isOwnDriveLink({ organisation, sites }: Context, url: string): Promise<boolean> {
   if (!isDriveLink(url)) return false;
   if (mayBeSite(url)) return ["drive", "home"].includes(siteAt(url, await sites.port()) ?? "");
   return [policy(organisation, "inner").ip, policy(organisation, "outer").ip].includes(URL.parse(url)?.hostname ?? "");
 }
 
-/** What the organisation calls the two. */
+/** The names that the organisation has given to the drive and to online documents. */
 export function driveNames(organisation: Reader): { caboraName: string; notaroName: string } {
   const name = (key: string, usual: string) => String(switchValue(organisation, key) || usual);
   return { caboraName: name("caboraName", "Cabora"), notaroName: name("notaroName", "Notaro") };
 }
 
-/** Signs somebody in to the drive's pages, as their cookies. It ends with the client's own session. */
+/** Values of the cookies that sign somebody in to the drive's pages. They end with the session of the client. */
 export function documentSession({ organisation, session, me }: Context): { sid: string; skey: string; vid: UserId } {
   const sid = randomUUID();
   const visitor = { person: me, session: session.fingerprint ?? "" };
   return { sid, skey: letIn(organisation, "ticket", SITES.drive.address, visitor, sid), vid: me };
 }
 
-/** On the desktop. Its link comes back to this client, which opens the drive's page. */
+/** Puts a shortcut on the desktop. It opens this client with a link to the drive's page. */
 function addShortcut(context: Context, which: "cabora" | "notaro", link: string): void {
   const name = driveNames(context.organisation)[`${which}Name`].replace(/[\n\r\\]/g, " ");
   const folder = context.isTrial ? join(context.dataDir, "desktop") : desktopFolder();
@@ -110,7 +110,7 @@ function desktopFolder(): string {
     const named = /^XDG_DESKTOP_DIR="(.+)"$/m.exec(readFileSync(join(config, "user-dirs.dirs"), "utf8"));
     if (named?.[1]) return named[1].replace("$HOME", homedir());
   } catch {
-    // This desktop names none.
+    // The system has no folder for the desktop.
   }
   return join(homedir(), "Desktop");
 }

@@ -9,13 +9,13 @@ import type { Push } from "../events.ts";
 import { type Chosen, carryOut, type Outcome, type Purpose, refusalOf } from "./choices.ts";
 
 /*
- * The drive's pages may be served by any client, so what they ask of a person goes to this person's own client by the
- * organisation's file. The answer comes back there.
+ * Any client on this machine may serve the drive's pages. So a question to a person is written into the organisation's
+ * file, shown by this person's own client, and answered there.
  */
 
 const SECONDS_KEPT = 24 * 60 * 60;
 
-/** What is chosen then is for this purpose. Whoever thinks better of it chooses nothing. */
+/** Opens a dialog in the person's client. Whoever closes it has chosen nothing. */
 export function askPerson<Name extends DriveQuestion>(
   organisation: Organisation,
   person: UserId,
@@ -49,13 +49,13 @@ interface HiddenDiscussion {
   name: string;
 }
 
-/** What somebody has minimised: the document's page offers to open it again. */
+/** Chats about a document whose windows somebody has minimised. The document's page offers to open them again. */
 export function hiddenDiscussions(organisation: Reader, person: UserId, document: string): HiddenDiscussion[] {
   return organisation.rows<HiddenDiscussion>`
     SELECT conversation AS conversationId, name FROM hidden_discussions WHERE person = ${person} AND document = ${document}`;
 }
 
-/** The document's page offers it no longer. Without a conversation: none of them. */
+/** Removes a minimised chat from the document's page, or all of them if no conversation is named. */
 export function forgetHidden(organisation: Organisation, person: UserId, document: string, conversation = ""): void {
   organisation.commit(
     (change) => change.run`
@@ -83,7 +83,7 @@ export const answering: Handlers<Pick<DriveCommands, AnswerCommand>> = {
     forgetHidden(organisation, me, docId, conversationId),
 };
 
-/** The first answer counts. What comes of it is said in the client: the page does not wait. */
+/** Only the first answer counts. The result is shown by the client, because the page does not wait for it. */
 function takeAnswer(question: DriveQuestion) {
   return ({ request_data, ...chosen }: Chosen & { request_data: DriveRequest }, context: Context): void => {
     const { organisation, me, push } = context;

@@ -5,14 +5,14 @@ import type { Reader } from "../data/database.ts";
 import { lastingAddress } from "../sites/addresses.ts";
 import { LEVEL, levelOfRank, ownSpaceOf } from "./rights.ts";
 
-/** As `fileType`. */
+/** Value of `fileType` for folders. */
 export const FOLDER = 1;
 
 export const DOCUMENT_TYPE = { text: 0, sheet: 1 } as const;
 
 const FIRST = 100_000;
 
-/** Those that somebody may see, the own one first. */
+/** Spaces that somebody may see, their own one first. */
 export function spacesOf(organisation: Reader, person: UserId): CaboraSpace[] {
   const shared = organisation.rows<{ spaceId: string; name: string; rank: number; pos: number }>`
     WITH RECURSIVE units (id) AS (
@@ -75,13 +75,13 @@ export function documentAddress(id: string, type: number, shareCode: string): st
 }
 
 interface Wanted {
-  /** A part of the title. */
+  /** Part of the title. */
   key?: string;
-  /** Only this one, also when it was never opened. */
+  /** Only this document, even if the person has never opened it. */
   id?: string;
 }
 
-/** Those that somebody has opened, the last one first. Whether they may still read them is for the caller to ask. */
+/** Documents that somebody has opened, the last one first. The caller has to check whether they still have access. */
 export function documentsOf(organisation: Reader, person: UserId, { key = "", id = "" }: Wanted = {}): NotaroDocItem[] {
   const stored = organisation.rows<Omit<NotaroDocItem, "url">>`
     SELECT documents.id AS docId, documents.type AS docType, title AS docTitle, share_code AS shareCode,

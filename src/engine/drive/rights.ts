@@ -11,8 +11,8 @@ export const ownSpaceOf = (person: UserId): string => OWN + person;
 export const LEVEL = { unknown: 0, download: 1, edit: 2, manage: 3, look: 4, none: 255 } as const;
 
 /**
- * What somebody may do with a place of the drive or a document. The highest level counts that they, or a department of
- * theirs, have there or anywhere above. This alone decides: neither a message nor an address gives a right.
+ * What somebody may do with a place in the drive or a document: the highest level that they or one of their departments
+ * have there, or in any folder above. Nothing else gives access, neither a message nor an address.
  */
 export function levelAt(organisation: Reader, person: UserId, place: string): CaboraAuth {
   const { isOwn, rank } = organisation.row<{ isOwn: number; rank: number | null }>`
@@ -32,24 +32,27 @@ export function levelAt(organisation: Reader, person: UserId, place: string): Ca
   return rank === null ? LEVEL.none : levelOfRank(rank);
 }
 
-/** Bytes: of one space, and of all. */
+/** Size in bytes of one space and of the whole drive. */
 export const CAPACITY = { space: 100 * 2 ** 30, organisation: 10 * 2 ** 40 };
 
-/** To look comes before all others, though its number is the highest: divided by four it leaves nothing. */
+/** The level `look` has the highest number and the fewest rights. Modulo four the numbers rise with the rights. */
 export const levelOfRank = (rank: number) => (rank || LEVEL.look) as CaboraAuth;
 
 export const mayLook = (level: CaboraAuth): boolean => level !== LEVEL.none;
 export const mayDownload = (level: CaboraAuth): boolean => mayEdit(level) || level === LEVEL.download;
 export const mayEdit = (level: CaboraAuth): boolean => level === LEVEL.edit || level === LEVEL.manage;
 
-/** Nobody loses a higher level by it. */
+/** Gives somebody a level, unless they have a higher one already. */
 export function grant(change: Writer, place: string, holder: string, level: CaboraAuth): void {
   change.run`
     INSERT INTO drive_rights (place, holder, level) VALUES (${place}, ${holder}, ${level})
     ON CONFLICT DO UPDATE SET level = excluded.level WHERE excluded.level % 4 > level % 4`;
 }
 
-/** Refused alike whether there is no such folder or somebody may not know of it. Answers the space in which it is. */
+/**
+ * Returns the folder and its space. Fails in the same way for unknown folders and for those without access, so that
+ * nobody can find out ids.
+ */
 export function folderFor(
   organisation: Reader,
   person: UserId,

@@ -11,7 +11,7 @@ const { download, edit, manage, look } = LEVEL;
 interface SampleSpace {
   name: string;
   creator: string;
-  /** By account or department. */
+  /** Levels, by account or id of a department. */
   rights: Record<string, number>;
   folders: Record<string, string[]>;
 }
@@ -53,7 +53,7 @@ const spaces: SampleSpace[] = [
 const PLAN = "一、目标\n三个月内把现有业务迁到新平台，期间不停服。\n\n二、分工\n方案由专项组负责，各部门配合演练。";
 const CONTACTS = "姓名\t职务\t内线\n高远航\t运维工程师\t8210\n江予安\t值班经理\t8211\n许文博\t性能测试工程师\t8205";
 
-/** Spaces with each level of rights, and some documents. An organisation of other people has none of these. */
+/** Adds spaces with different rights and a few documents. Does nothing in an organisation without these people. */
 export function addSampleDrive(organisation: Writer): void {
   organisation.run`INSERT OR IGNORE INTO switches (key, value) VALUES ('isOpenCabora', 'true')`;
   const now = Math.floor(Date.now() / 1000);

@@ -87,7 +87,7 @@ export const saving: Handlers<Pick<DriveContentCommands, SavingCommand>> = {
     const { organisation, me } = context;
     organisation.commit((change) => {
       const { folder } = placeFor(change, context, folder_id);
-      // The first name is the drive's own.
+      // The path begins with the name of the space.
       const path = folder_path.slice(folder_path.indexOf(":") + 1);
       change.run`INSERT OR REPLACE INTO document_folders (person, folder, path) VALUES (${me}, ${folder}, ${path})`;
     });
@@ -104,7 +104,7 @@ interface Found {
   file: string;
 }
 
-/** Its bytes stay where they are, whatever becomes of the message. */
+/** The file of a message. Its bytes are shared, and stay when the message is deleted. */
 function fileIn(organisation: Reader, { me }: Pick<Context, "me">, { messageId, fileId }: DriveSaving): Found {
   const [message] = messagesById(organisation, me, [messageId]);
   if (!message || message.flag & MessageFlag.kIsRevoke) throw new Refusal(FAILED, i18n.t("消息不存在"));

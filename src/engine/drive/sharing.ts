@@ -14,23 +14,23 @@ import { removeItem } from "./items.ts";
 import { documentAddress, FOLDER, itemWith } from "./records.ts";
 import { grant, LEVEL, levelAt, mayEdit, mayLook } from "./rights.ts";
 
-/* What the drive's pages do for somebody, beside the commands of the client. */
+/* Actions of the drive's pages that are no commands of the client. */
 
 interface Sharing {
   people: readonly UserId[];
-  /** With all below them. */
+  /** Including the departments below them. */
   departments: readonly DepartmentId[];
   level: CaboraAuth;
 }
 
-/** Of a large department not all are told at once: whoever writes meanwhile would wait for it. */
+/** Members of a large department are told in parts, so that other changes do not have to wait long. */
 const TOLD_AT_ONCE = 200;
 
-/** Lets others in, and tells each of them by a card. Only who manages a thing may do this. */
+/** Gives others access and sends each of them a card. Only for people who manage the place. */
 export function share(organisation: Organisation, me: UserId, place: string, { people, departments, level }: Sharing) {
   const item = organisation.commit((change) => {
     const found = itemWith(change, place);
-    // Of a document that is only listed here, the rights are elsewhere.
+    // The folder only lists the document: its rights belong to the document itself.
     const shared = found?.docId || place;
     if (!found || [place, shared].some((one) => levelAt(change, me, one) !== LEVEL.manage)) {
       throw new Refusal(FAILED, i18n.t("没有访问权限"));
@@ -62,7 +62,7 @@ export function share(organisation: Organisation, me: UserId, place: string, { p
   }
 }
 
-/** Tells people that they are named in a document. Who may not read it learns its title, and can ask for it there. */
+/** Tells people that they were mentioned in a document. People without access see its title, and can ask for access. */
 export function mention(
   organisation: Organisation,
   me: UserId,
@@ -85,7 +85,7 @@ export function mention(
   });
 }
 
-/** With all that lies in it. Messages that carry it say from then on that it is gone. */
+/** Deletes an item and everything below it. Messages that refer to it show that it was deleted. */
 export function remove(organisation: Organisation, me: UserId, place: string): void {
   organisation.commit((change) => {
     if (!itemWith(change, place) || !mayEdit(levelAt(change, me, place))) {

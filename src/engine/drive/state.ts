@@ -5,7 +5,7 @@ import type { Push } from "../events.ts";
 
 export const isDriveSwitchedOn = (organisation: Reader): boolean => switchValue(organisation, "isOpenCabora") === true;
 
-/** What pages have to be told: nothing when it is as they know it. */
+/** Pushes for what has changed since pages were last told. */
 export function driveNews({ session, organisation }: Context): Push[] {
   const isOpen = isDriveSwitchedOn(organisation);
   if (!session.userId || session.toldDriveState === isOpen) return [];

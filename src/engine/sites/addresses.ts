@@ -1,8 +1,8 @@
 import { SERVER_PLACEHOLDER, SIGN_IN_ADDRESS } from "../../common/serverHost.ts";
 
 /**
- * The organisation's web sites. Each has an address of its own, so that browsers take them for strangers to each other.
- * They are all on one port, and never on 127.0.0.1: what pages of strangers may not reach lies there.
+ * The organisation's web sites. Each has a host name of its own, so that browsers keep them apart. They all use one
+ * port, and never 127.0.0.1, because the client blocks that address for web pages of others.
  */
 export const SITES = {
   home: { address: "127.0.0.2", placeholder: SERVER_PLACEHOLDER },
@@ -19,7 +19,7 @@ export type SiteName = keyof typeof SITES;
 
 export const siteNames = Object.keys(SITES) as SiteName[];
 
-/** As it stands in the organisation's file, where nobody knows yet on which port the sites will be. */
+/** Addresses are stored with a placeholder, because the port may differ from start to start. */
 export const lastingAddress = (site: SiteName, path: string): string => `http://${SITES[site].placeholder}${path}`;
 
 const placeholderIn = (address: URL | null): SiteName | undefined =>
@@ -27,20 +27,20 @@ const placeholderIn = (address: URL | null): SiteName | undefined =>
 
 export const hasPlaceholder = (url: string): boolean => placeholderIn(URL.parse(url)) !== undefined;
 
-/** Whether it can be that of a site of ours: only the port tells for sure. */
+/** Whether an address may belong to one of our sites. `siteAt` tells for sure, but needs the port. */
 export const mayBeSite = (url: string): boolean =>
   hasPlaceholder(url) || siteNames.some((name) => SITES[name].address === URL.parse(url)?.hostname);
 
-/** Another company's: the organisation's people are strangers there. */
+/** The site of another company, which does not know who is signed in here. */
 const FOREIGN: SiteName = "provider";
 
-/** Which of the organisation's own it is. */
+/** The organisation's site at this address, if it is one. */
 export function siteAt(url: string, port: number): SiteName | undefined {
   const address = URL.parse(realAddress(url, port));
   return siteNames.find((name) => name !== FOREIGN && address?.origin === `http://${SITES[name].address}:${port}`);
 }
 
-/** Only placeholders are replaced: any other text comes back as it was. */
+/** Replaces a placeholder by host and port. Other addresses are returned unchanged. */
 export function realAddress(url: string, port: number): string {
   const address = URL.parse(url);
   const site = placeholderIn(address);

@@ -14,7 +14,7 @@ export interface Announcement {
   title: string;
   summary: string;
   text: string;
-  /** A file of the organisation's, or empty. */
+  /** Id of a file, or empty. */
   picture: string;
 }
 
@@ -75,7 +75,7 @@ const written: (Omit<Announcement, "time" | "picture"> & { daysAgo: number })[] 
 
 const pictureFor = (id: number) => `announcement-${id}`;
 
-/** As it is sent to people. */
+/** The announcement as an article in a message. */
 export const articleOf = ({
   id,
   title,
@@ -104,13 +104,13 @@ export function addAnnouncements(organisation: Writer): void {
       INSERT INTO announcements (id, time, title, summary, text, picture)
       VALUES (${id}, unixepoch() - ${daysAgo * DAY}, ${title}, ${summary}, ${text}, ${picture})`;
   }
-  // What was said before there was a site for it leads there from now on.
+  // Older sample messages link to an address that does not exist.
   organisation.run`
     UPDATE messages SET content = replace(content, 'https://www.qinghe.example/news/', ${lastingAddress("news", "/")})
     WHERE kind = ${ContentType.APPNEWS}`;
 }
 
-/** What the workbench shows of them. */
+/** Numbers that the workbench shows for announcements. */
 export function unreadFigures(organisation: Reader, person: UserId): KeyFigure[] {
   const { all, unread } = organisation.row<{ all: number; unread: number }>`
     SELECT count(*) AS "all", count(*) - count(person) AS unread FROM announcements

@@ -28,11 +28,11 @@ const SITES: Record<SiteName, Site> = {
   drive: driveSite,
   provider: providerSite,
 };
-/** Pictures of their own machine, which the client shows people in the page. */
+/** The scheme of pictures that lie on the visitor's machine. The client shows them in the page. */
 const LOCAL_PICTURES = LOCAL_ID_PREFIX.replace("//", "");
 const LARGEST_FORM = 8 * 1024 * 1024;
 
-/** None of them stands in frames of others, nor tells others by which address somebody came. */
+/** No other site may show these pages in a frame, or learn the address from which somebody came. */
 const HEADERS = {
   "Cache-Control": "no-store",
   "Content-Security-Policy": `default-src 'self'; img-src 'self' ${LOCAL_PICTURES}; style-src 'unsafe-inline'; frame-ancestors 'none'`,
@@ -43,7 +43,7 @@ const HEADERS = {
 
 export interface Served {
   site: SiteName;
-  /** Scheme, address and port. */
+  /** Scheme, host name and port. */
   origin: string;
   organisation: Organisation;
   log: Log;
@@ -55,7 +55,7 @@ export async function answer(served: Served, request: IncomingMessage, response:
     const { status = 200, headers, body } = await replyTo(served, request);
     response.writeHead(status, { ...HEADERS, ...headers });
     if (body instanceof Readable)
-      await pipeline(body, response).catch(() => {}); // whoever wanted it has left
+      await pipeline(body, response).catch(() => {}); // the visitor has closed the connection
     else response.end(request.method === "HEAD" ? undefined : body);
   } catch (error) {
     log.note(4, `[sites] ${site}${withoutQuery(request.url ?? "")}: ${error instanceof Error ? error.stack : error}`);
@@ -66,7 +66,7 @@ export async function answer(served: Served, request: IncomingMessage, response:
 async function replyTo({ site, origin, organisation }: Served, request: IncomingMessage): Promise<Reply> {
   const { method = "", headers, url = "" } = request;
   const address = URL.parse(url, origin);
-  // A name that somebody has led here, and forms of strangers.
+  // Refuses other host names that resolve to this machine, and forms that pages of other sites send.
   const isOurs = `http://${headers.host}` === origin && address?.origin === origin;
   if (!isOurs || (method === "POST" && headers.origin !== origin)) return { status: 403, body: "" };
   if (!["GET", "HEAD", "POST"].includes(method)) return { status: 405, body: "" };
@@ -94,7 +94,7 @@ async function formIn(request: IncomingMessage): Promise<URLSearchParams | "tooL
     parts.push(part);
   }
   const body = Buffer.concat(parts).toString();
-  // So pages send long texts: as a form they would be three times as long.
+  // Pages send long texts as JSON: encoded as a form they would be three times as long.
   return new URLSearchParams(request.headers["content-type"] === "application/json" ? JSON.parse(body) : body);
 }
 

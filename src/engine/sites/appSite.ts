@@ -5,7 +5,7 @@ import { signatureOf } from "../workbench/signatures.ts";
 import { html, type Markup } from "./html.ts";
 import type { Visit } from "./visit.ts";
 
-/** Runs a script of the application in its page, which can then show the client whose it is. */
+/** Loads a script by which the page identifies itself to the client as this application. */
 export function scriptOf({ organisation, address }: Visit, app: AppId, name: string): Markup {
   const { agent, secret, company } = organisation.row<{ agent: number; secret: string; company: string }>`
     SELECT agent, secret, (SELECT value ->> '$' FROM policies WHERE key = 'home') AS company FROM apps WHERE id = ${app}`!;

@@ -1,9 +1,9 @@
-/** As "2026-05-04". */
+/** For example "2026-05-04". */
 export type Day = string;
 
 export const today = (): Day => new Date().toLocaleDateString("sv-SE");
 
-/** As "08:57". */
+/** For example "08:57". */
 export const timeNow = (): string => new Date().toLocaleTimeString("sv-SE", { hour: "2-digit", minute: "2-digit" });
 
 export const isDay = (text: string): boolean =>
@@ -15,10 +15,10 @@ export function addDays(day: Day, count: number): Day {
   return date.toISOString().slice(0, 10);
 }
 
-/** Both are counted. */
+/** Includes the first and the last day. */
 export const daysBetween = (first: Day, last: Day): number => (Date.parse(last) - Date.parse(first)) / 86_400_000 + 1;
 
-/** "5月4日 周一" */
+/** For example "5月4日 周一". */
 export function wordsFor(day: Day): string {
   const words = { month: "long", day: "numeric", weekday: "short", timeZone: "UTC" } as const;
   return new Date(day).toLocaleDateString("zh-CN", words).replace("日周", "日 周");

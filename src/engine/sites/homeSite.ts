@@ -3,7 +3,7 @@ import { homePages } from "./homePages.ts";
 import { html } from "./html.ts";
 import { forPeople, page, type Site } from "./visit.ts";
 
-/** What everybody may read, also before they have signed in, and the console of the administrators. */
+/** Public pages, which need no sign-in, and the console for administrators. */
 export const homeSite: Site = (visit) => {
   const { pathname } = visit.address;
   if (pathname === "/admin") return consolePage(visit);
@@ -12,7 +12,7 @@ export const homeSite: Site = (visit) => {
   return page(visit, title, html`<h1>${title}</h1>${content(visit)}`, undefined, visit.language);
 };
 
-/** In figures, what the organisation has. */
+/** The console shows numbers about the organisation. */
 const consolePage = forPeople((visit, visitor) => {
   const { organisation } = visit;
   const mayEnter = organisation.row`SELECT 1 FROM people WHERE id = ${visitor.person} AND is_administrator`;

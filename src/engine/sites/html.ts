@@ -1,4 +1,4 @@
-/** Text that is markup already. Whatever else stands in a page is escaped. */
+/** Text that is HTML already. All other values in a template are escaped. */
 export class Markup {
   readonly text: string;
 
@@ -19,7 +19,7 @@ function markupOf(value: Value): string {
   return String(value ?? "").replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`);
 }
 
-/** Each line of a text is a paragraph. */
+/** Makes each line of a text a paragraph. */
 export const paragraphs = (text: string): Markup[] =>
   text.split("\n").flatMap((line) => (line.trim() ? [html`<p>${line}</p>`] : []));
 
@@ -105,7 +105,7 @@ const STYLE = new Markup(`
     form { gap: 6px; margin-top: 6px }
   }`);
 
-/** A whole page of the organisation's. */
+/** A complete page in the style of the organisation. */
 export function pageOf(
   title: string,
   organisation: string,

@@ -13,7 +13,7 @@ import { pictureIn } from "./pictures.ts";
 import type { Visitor } from "./signIns.ts";
 import { forPeople, goTo, page, type Reply, type Visit } from "./visit.ts";
 
-/** The organisation's announcements. They arrive in everybody's chats too. */
+/** Pages with the organisation's announcements. Each is sent to everybody as a message too. */
 export const newsSite = forPeople((visit, visitor) => {
   const { address, organisation } = visit;
   const [, place = "", name = ""] = address.pathname.split("/");

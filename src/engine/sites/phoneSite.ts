@@ -3,7 +3,7 @@ import { html, type Markup } from "./html.ts";
 import { visitEnds } from "./signIns.ts";
 import { forPeople, goTo, page } from "./visit.ts";
 
-/** Stands in for the app on somebody's phone: it stays signed in, and lets them in at computers. */
+/** Replaces the app on a phone: it stays signed in, and allows sign-ins on computers. */
 export const phoneSite = forPeople((visit, visitor) => {
   const { address, form, organisation } = visit;
   const { person } = visitor;

@@ -3,7 +3,7 @@ import type { Reader } from "../data/database.ts";
 import type { StoredFile } from "../message/files.ts";
 import type { Reply } from "./visit.ts";
 
-/** Whatever else somebody may have kept there could run in the site's name. */
+/** Only these types are served: other files could contain scripts, which would run with the rights of the site. */
 const TYPES: Record<string, string> = {
   ".png": "image/png",
   ".jpg": "image/jpeg",

@@ -15,7 +15,7 @@ function readScripts(): ReadonlyMap<string, Buffer> {
   ]);
 }
 
-/** The same on all sites: pages take none from elsewhere. */
+/** Scripts of the pages. All sites have the same ones, and pages may load no others. */
 export function scriptAt(path: string): Reply | undefined {
   scripts ??= readScripts();
   const body = scripts.get(path);

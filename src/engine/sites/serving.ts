@@ -2,11 +2,14 @@ import { createServer, get, type Server } from "node:http";
 import { SITES, siteNames } from "./addresses.ts";
 import { answer, type Served } from "./answering.ts";
 
-/** Tells an organisation's sites from whatever else may be on their port. */
+/** A header by which the sites of an organisation can be told from another server on their port. */
 const NAME_HEADER = "x-organisation";
 const PATIENCE_MS = 1000;
 
-/** Other clients of this person may serve the same port: the system shares out the visitors. Answers how to stop. */
+/**
+ * Serves the sites on this port. Several clients of one user can do so at once, and the system distributes the
+ * requests. Returns a function that stops it.
+ */
 export async function serveAt(port: number, id: string, served: Omit<Served, "site" | "origin">): Promise<() => void> {
   const servers: Server[] = [];
   const stop = () => {
@@ -35,7 +38,7 @@ export async function serveAt(port: number, id: string, served: Omit<Served, "si
   }
 }
 
-/** Whose sites answer there: nothing when nobody does, the empty text for strangers. */
+/** The organisation whose sites answer on this port. Undefined if nobody answers, empty if it is another server. */
 export function nameAt(port: number): Promise<string | undefined> {
   return new Promise((resolve) => {
     const asked = get({ host: SITES.home.address, port, timeout: PATIENCE_MS, agent: false }, (answer) => {

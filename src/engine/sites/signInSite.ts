@@ -7,7 +7,10 @@ import { html } from "./html.ts";
 import { letIn, type Visitor } from "./signIns.ts";
 import { page, type Reply, type Site, type Visit, visitorOf, welcome } from "./visit.ts";
 
-/** Sends its visitors back to where they came from, with a code that tells the site there who they are. */
+/**
+ * The sign-in page. It sends visitors back to the site from which they came, with a code by which that site learns who
+ * they are.
+ */
 export const signInSite: Site = async (visit) => {
   const { address, organisation, form } = visit;
   if (address.pathname !== "/") return undefined;
@@ -28,14 +31,14 @@ export const signInSite: Site = async (visit) => {
   }
 };
 
-/** Only the organisation's own sites and applications learn who is there. */
+/** Only sites and applications of the organisation learn who somebody is. */
 function mayAsk({ organisation, address }: Visit, wanted: URL): boolean {
   if (siteAt(wanted.href, Number(address.port))) return true;
   const homes = organisation.rows<{ url: string }>`SELECT home_url AS url FROM apps WHERE home_url <> ''`;
   return homes.some(({ url }) => URL.parse(url)?.host === wanted.host);
 }
 
-/** What has to be settled first can be settled in the client alone. */
+/** Refuses people who first have to do something in the client, such as setting a new password. */
 function refuseUnready(organisation: Organisation, person: UserId): void {
   const account = accountOf(organisation, person);
   const isReady = !account.isDisabled && !isLocked(account) && ["good", "weak"].includes(account.passwordState);

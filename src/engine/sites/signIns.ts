@@ -18,8 +18,8 @@ export const webSignInTable = `
   ) STRICT, WITHOUT ROWID;`;
 
 /**
- * A client gives a site a ticket. The sign-in page sends its visitors back with a code, which works once. Whoever was let
- * in has a visit.
+ * A client sends a "ticket" to a site to sign its person in. The sign-in page sends visitors back with a "code", which
+ * works once. Whoever was signed in by one of these has a "visit", kept in a cookie.
  */
 type Kind = "ticket" | "code" | "visit";
 
@@ -31,7 +31,7 @@ export interface Visitor {
 const DAY = 24 * 60 * 60;
 export const SECONDS_VALID: Record<Kind, number> = { ticket: 10 * 60, code: 60, visit: 30 * DAY };
 
-/** `beside`: what has to be shown together with the secret. */
+/** Stores a secret and returns it. `beside` is a second part that has to be presented with it. */
 export function letIn(
   organisation: Organisation,
   kind: Kind,
@@ -49,7 +49,7 @@ export function letIn(
   return secret;
 }
 
-/** Whom a secret belongs to, as long as their client is signed in. */
+/** The person to whom a secret belongs, as long as their client is signed in. */
 export function visitorWith(organisation: Reader, kind: Kind, host: string, ...secrets: string[]): Visitor | undefined {
   return organisation.row<Visitor>`
     SELECT person, session FROM web_sign_ins
@@ -65,7 +65,7 @@ export function takeCode(organisation: Organisation, host: string, code: string)
   });
 }
 
-/** Wherever they are signed in to this site outside of clients. */
+/** Ends all visits of a person to this site that were begun outside of clients. */
 export function visitEnds(organisation: Organisation, host: string, { person, session }: Visitor): void {
   organisation.commit(
     (change) => change.run`

@@ -4,11 +4,11 @@ import { policy } from "../profile/policies.ts";
 import { newPort } from "./tables.ts";
 
 /**
- * The organisation's web sites, on this machine alone. Each of its clients serves all of them on the same port, so that
- * they go on when one client ends.
+ * The organisation's web sites, which can only be reached on this machine. All clients serve them on the same port, so
+ * that they stay available when one client ends.
  */
 export interface Sites {
-  /** Where they are. From now on this client serves them too. */
+  /** The port of the sites. The first call makes this client serve them too. */
   port(): Promise<number>;
   close(): void;
 }
@@ -24,7 +24,7 @@ export function openSites(organisation: Organisation, log: Log): Sites {
   };
 
   async function start(): Promise<number> {
-    // Many clients end without ever having shown a page: they do without a server.
+    // Loaded when needed: many clients never show a page of these sites.
     const { nameAt, serveAt } = await import("./serving.ts");
     const { id } = organisation.row<{ id: string }>`SELECT id FROM organisation`!;
     while (!isClosed) {
@@ -34,11 +34,11 @@ export function openSites(organisation: Organisation, log: Log): Sites {
       if (present === undefined || present === id) {
         const end = await serveAt(port, id, { organisation, log }).catch(() => undefined);
         if (end) served = { port, stop: end };
-        // The system keeps apart what several users serve: then another one's client does it alone.
+        // If another user of this machine serves the port, the system does not let this client join in. It need not.
         if (end || present === id) return port;
       }
       const other = String(newPort());
-      // Unless another client has found a free one meanwhile.
+      // Another client may have found a free port meanwhile: then that one counts.
       organisation.commit(
         (change) =>
           change.run`UPDATE policies SET value = ${other} WHERE key = 'sitesPort' AND value = ${String(port)}`,

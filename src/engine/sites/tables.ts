@@ -1,7 +1,7 @@
 import type { Writer } from "../data/database.ts";
 import { lastingAddress } from "./addresses.ts";
 
-/** Below those that the system gives to whoever wants any. */
+/** Below the range from which the system assigns ports to other programs. */
 const PORTS = { first: 20_000, count: 12_000 };
 
 export const newPort = (): number => PORTS.first + Math.floor(Math.random() * PORTS.count);

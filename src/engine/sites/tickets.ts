@@ -8,12 +8,15 @@ import { mayEnter } from "../workbench/users.ts";
 import { hasPlaceholder, lastingAddress, mayBeSite, realAddress, SITES, siteAt } from "./addresses.ts";
 import { letIn } from "./signIns.ts";
 
-/** Ends an address that wants a sign-in first. It must not come back with the visitor, who would be sent away again. */
+/** An address with this ending asks for a sign-in first. The ending is removed, or the site would ask again. */
 const MARK = /^#(?:mivora|kelvo)_redirect$/i;
-/** Stands in the address of the sign-in page once a client has seen to it that the person is known there. */
+/** A parameter by which the sign-in page knows that the client has signed the person in. */
 const IS_SEEN_TO = "client";
 
-/** The sign-in page that an address has to pass first, or the empty text. Only what belongs to the organisation has one. */
+/**
+ * The sign-in page that has to be opened before this address, or the empty text. Only sites of the organisation have
+ * one.
+ */
 export async function signInFor({ organisation, sites }: Context, url: string): Promise<string> {
   const port = mayBeSite(url) ? await sites.port() : 0;
   const site = siteAt(url, port);
@@ -40,11 +43,11 @@ interface Ticket {
   st: string;
   cst: string;
   deviceid: string;
-  /** Where it is good. */
+  /** The address for which the ticket is valid. */
   address: URL;
 }
 
-/** For one of the organisation's sites and this person's client. Others are refused: no ticket may reach them. */
+/** Makes a ticket for a site of the organisation. Refused for all other addresses, which must never get one. */
 export async function ticketFor(context: Context, url: string): Promise<Ticket> {
   const { organisation, installation, session, sites, me } = context;
   const port = mayBeSite(url) ? await sites.port() : 0;
@@ -57,7 +60,7 @@ export async function ticketFor(context: Context, url: string): Promise<Ticket> 
   return { st, cst, deviceid, address: new URL(realAddress(url, port)) };
 }
 
-/** The address with one part of a ticket in it, and beside it the other. */
+/** The address with one part of the ticket in it, and the other part separately. */
 export async function withTicket(context: Context, url: string): Promise<{ url: string; st: string; vid: UserId }> {
   const { st, cst, deviceid, address } = await ticketFor(context, url);
   address.searchParams.set("cst", cst);
@@ -65,7 +68,7 @@ export async function withTicket(context: Context, url: string): Promise<{ url: 
   return { url: address.href, st, vid: context.me };
 }
 
-/** Opens the console once, in any browser. */
+/** A link that opens the administrators' console in any browser. It works once. */
 export async function adminAddress({ organisation, session, sites, me }: Context): Promise<string> {
   const address = new URL(realAddress(lastingAddress("home", "/admin"), await sites.port()));
   const visitor = { person: me, session: session.fingerprint ?? "" };

@@ -7,21 +7,21 @@ import { lastingAddress, siteAt } from "./addresses.ts";
 import { html, type Markup, pageOf } from "./html.ts";
 import { letIn, SECONDS_VALID, takeCode, type Visitor, visitorWith } from "./signIns.ts";
 
-/** In which pages for everybody are written. What people and applications write is Chinese. */
+/** Languages of the public pages. Pages for members are in Chinese, like their content. */
 export type Language = "zh-CN" | "en";
 
-/** Of the client that serves the site: what belongs to the client itself speaks as it does. */
+/** The language of the client that serves the site. */
 export const ownLanguage = (): Language => (i18n.locale === "en_US" ? "en" : "zh-CN");
 
-/** What a site is asked for, and what it can know of who asks. */
+/** A request to a site. */
 export interface Visit {
   address: URL;
-  /** What was filled in. */
+  /** The fields of a form that was sent. */
   form: URLSearchParams | undefined;
   cookies: ReadonlyMap<string, string>;
   organisation: Organisation;
   language: Language;
-  /** Of the organisation's other sites too: their placeholder stands in stored addresses. */
+  /** Replaces the placeholder in a stored address, also in those of the other sites. */
   realAddress(url: string): string;
 }
 
@@ -31,12 +31,12 @@ export interface Reply {
   body: string | Uint8Array | Readable;
 }
 
-/** Nothing: the site has no such page. */
+/** Answers a request. Undefined means that there is no such page. */
 export type Site = (visit: Visit) => Reply | undefined | Promise<Reply | undefined>;
 
 const COOKIE = "visit";
 
-/** Whom the site knows by its own cookie, or by the ticket that a client of the organisation has given it. */
+/** The person who is signed in to this site, by its cookie or by a ticket from their client. */
 export const visitorOf = (visit: Visit): Visitor | undefined => guestOf(visit) ?? ticketHolder(visit);
 
 const guestOf = ({ organisation, address, cookies }: Visit) =>
@@ -48,19 +48,19 @@ function ticketHolder({ organisation, address, cookies }: Visit): Visitor | unde
   return visitor?.person === vid ? visitor : undefined;
 }
 
-/** By the session with which a client opens documents. */
+/** The person, by the session cookie with which clients open documents. */
 function documentReader({ organisation, address, cookies }: Visit): Visitor | undefined {
   const [vid, ...secrets] = ["vid", "skey", "sid"].map((name) => cookies.get(`ndoc_${name}`) ?? "");
   const visitor = visitorWith(organisation, "ticket", address.hostname, ...secrets);
   return visitor?.person === vid ? visitor : undefined;
 }
 
-/** What lets somebody in. People send addresses to each other, so it must not stay in them. */
+/** Parameters that sign somebody in. They are removed from the address, because people share addresses. */
 const KEYS = ["cst", "deviceid", "code"];
 
 /**
- * A site for the organisation's people alone. Others are asked who they are, and then come back. Where applications live,
- * it serves whoever may use them.
+ * A site for members of the organisation. Others are sent to the sign-in page and come back. The pages of an
+ * application are only for people who may use it.
  */
 export function forPeople(site: (visit: Visit, visitor: Visitor) => ReturnType<Site>): Site {
   const serve: typeof site = (visit, visitor) => {
@@ -84,14 +84,14 @@ export function forPeople(site: (visit: Visit, visitor: Visitor) => ReturnType<S
   };
 }
 
-/** Knows them from now on. */
+/** Signs a visitor in and continues to the address `next`. */
 export function welcome({ organisation, address }: Visit, visitor: Visitor, next: URL): Reply {
   const secret = letIn(organisation, "visit", address.hostname, visitor);
   const cookie = `${COOKIE}=${secret}; Path=/; Max-Age=${SECONDS_VALID.visit}; HttpOnly; SameSite=Lax`;
   return goTo(next.href, { "Set-Cookie": cookie });
 }
 
-/** Also after a form: a reload then does not send it again. */
+/** Redirects to an address. After a form this prevents a reload from sending it again. */
 export const goTo = (address: string, headers: Reply["headers"] = {}): Reply => ({
   status: 303,
   headers: { Location: address, ...headers },

@@ -13,7 +13,7 @@ const MOST_VERSIONS = 1000;
 const EMPTY_ROWS = 3;
 const COLUMNS = 4;
 
-/** Its text, or a small table, to write in for those who may. */
+/** The page of a document: its text or table, in fields for people who may write. */
 export function documentPage({ address, organisation }: Visit, { person }: Visitor, document: OpenDocument): Markup {
   const { id, title, type, version, author, authorName, saved } = document;
   const canWrite = mayEdit(document.level);
@@ -31,9 +31,9 @@ ${old && html`<p class="note">${i18n.t("{a} 保存于 {b}", { a: old.authorName,
   const card = driveCardText({ documents: [id], files: [] });
   const { text, readAs } = unsaved ?? { text: document.text, readAs: version };
   const content = type === DOCUMENT_TYPE.sheet ? sheet(text, canWrite) : letter(text, canWrite);
-  // What the page shows is none of them.
+  // The version that the page shows is left out.
   const versions = versionsOf(organisation, id).slice(unsaved ? 0 : 1, MOST_VERSIONS);
-  // Without completion browsers put no text of an earlier visit into the form, where it would pass for the newest.
+  // Browsers would restore the text of an earlier visit, which people would take for the newest one.
   const name = canWrite
     ? html`<input id="title" value="${title}" maxlength="${LONGEST_TITLE}" autocomplete="off" aria-label="${i18n.t("标题")}">`
     : title;
@@ -65,20 +65,20 @@ const restored = (isOvertaken: boolean) =>
     isOvertaken ? i18n.t("此后保存的版本可在历史版本中查看。") : ""
   }<button type="button" class="link" data-do="forget">${i18n.t("放弃")}</button>`;
 
-/** Those whose window was minimised. */
+/** Chats about this document whose window was minimised. */
 export const discussionsOf = ({ organisation }: Pick<Visit, "organisation">, person: Visitor["person"], id: string) =>
   html`${hiddenDiscussions(organisation, person, id).map(
     ({ conversationId, name }) =>
       html`<button type="button" class="second" data-do="reopen" data-conversation="${conversationId}">${i18n.t("讨论：{a}", { a: name })}</button> `,
   )}`;
 
-/** For whoever may not write there any more: it is still theirs. */
+/** Shows unsaved text to its writer, also after they have lost the right to write. */
 export function unsavedPart({ organisation }: Pick<Visit, "organisation">, person: Visitor["person"], id: string) {
   const unsaved = unsavedText(organisation, person, id);
   return unsaved && html`<h2>${i18n.t("你没有保存的内容")}</h2>${plain(unsaved.text)}`;
 }
 
-/** For those who know its address, and may not read it. */
+/** The page for people without access. They can ask for it there. */
 export function askingPage({ address, organisation }: Visit, { person }: Visitor): Markup {
   const [id, shareCode] = ["docid", "scode"].map((name) => address.searchParams.get(name) ?? "") as [string, string];
   const { applyInitInfo: first, applyTipInfo: second } = documentApplyInfo(organisation, person, { id, shareCode });
@@ -88,13 +88,13 @@ export function askingPage({ address, organisation }: Visit, { person }: Visitor
 <p id="notice" role="status"></p><button>${first.btnText}</button></form>`;
 }
 
-/** Browsers leave out a line break right at the beginning of these elements. */
+/** Browsers ignore a line break directly after the opening tag, so one is added. */
 const plain = (text: string) => html`<pre>\n${text}</pre>`;
 
 const letter = (text: string, canWrite: boolean) =>
   canWrite ? html`<textarea name="text" aria-label="${i18n.t("正文")}" rows="16">\n${text}</textarea>` : plain(text);
 
-/** Rows are lines, with tabs between their fields. */
+/** Draws a table. It is stored as lines with tabs between the fields. */
 function sheet(text: string, canWrite: boolean): Markup {
   const written = text ? text.split("\n").map((line) => line.split("\t")) : [];
   const width = Math.max(COLUMNS, ...written.map((row) => row.length + (canWrite ? 1 : 0)));

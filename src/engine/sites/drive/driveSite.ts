@@ -14,10 +14,10 @@ import { askingPage, discussionsOf, documentPage, unsavedPart } from "./document
 import { fileReply } from "./fileReply.ts";
 import { answerForm, SWITCHED_OFF } from "./requests.ts";
 
-/** Stays in sight, however long the list is. */
+/** A bar with buttons that stays visible above a long list. */
 const bar = (button: Markup = html``) => html`<div class="bar">${button}<p id="notice" role="status"></p></div>`;
 
-/** What the script of these pages says. */
+/** Texts for the script of these pages. */
 const said = () => ({
   "没有成功，请重试。": i18n.t("没有成功，请重试。"),
   复制失败: i18n.t("复制失败"),
@@ -32,7 +32,7 @@ const said = () => ({
   已保存: i18n.t("已保存"),
 });
 
-/** Takes the place of the drive's own program. */
+/** The pages of the drive: folders, files and documents. */
 export const driveSite = forPeople((visit, visitor) => {
   const { person } = visitor;
   const { address, form, organisation, realAddress } = visit;
@@ -90,14 +90,14 @@ export const driveSite = forPeople((visit, visitor) => {
         return whole(i18n.t("申请权限"), html`${askingPage(visit, visitor)}${unsaved}`);
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
-        // It is gone, or somebody tries addresses.
+        // The document was deleted, or never existed.
         return unsaved && show(i18n.t("文档已被删除"), unsaved);
       }
     }
   }
 });
 
-/** In a word. Open pages look whether it is still the same. */
+/** What this person may do, as one word. Open pages ask for it regularly and load again when it has changed. */
 function accessTo({ address, organisation }: Visit, person: UserId): string {
   if (!isDriveSwitchedOn(organisation)) return "off";
   const [id, ...places] = ["docid", "place", "file"].map((name) => address.searchParams.get(name) ?? "") as [string];
@@ -115,7 +115,7 @@ function entry(item: CaboraItem, level: CaboraAuth, realAddress: (url: string) =
     : html`<div>${name}</div>`;
 }
 
-/** What somebody may do with it where it lies. */
+/** Buttons for an item, by what somebody may do with it. */
 function buttonsFor({ fileId, docId, name, fileType }: CaboraItem, level: CaboraAuth): Markup {
   const card = driveCardText(docId ? { documents: [docId], files: [] } : { documents: [], files: [fileId] });
   const button = (what: string, label: string, more: Markup = html``) =>
@@ -139,14 +139,14 @@ const entries = (rows: Markup[]) =>
     : html`<p>${i18n.t("这里还没有内容。")}</p>`;
 
 interface Listed {
-  /** Nothing above a space, and what somebody was let in to alone. */
+  /** Empty for a space, and for an item whose folder this person may not see. */
   above: string;
   name: string;
   items: CaboraItem[];
   level: CaboraAuth;
 }
 
-/** A folder with what lies in it, or a single file. Nothing for those who may not look. */
+/** A folder with its items, or a single file. Undefined for people without access. */
 function placeAt(organisation: Organisation, person: UserId, place: string): Listed | undefined {
   const level = place ? levelAt(organisation, person, place) : LEVEL.none;
   if (!mayLook(level)) return undefined;

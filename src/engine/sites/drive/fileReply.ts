@@ -9,7 +9,10 @@ import { html } from "../html.ts";
 import type { Visitor } from "../signIns.ts";
 import { ownLanguage, page, type Reply, type Visit } from "../visit.ts";
 
-/** To keep: for whoever has the right to it now. Its safety check ends before the first byte leaves. */
+/**
+ * Sends a file for download, to people who have access at this moment. The safety check is done before the first byte
+ * is sent.
+ */
 export async function fileReply(visit: Visit, visitor: Visitor, id: string): Promise<Reply> {
   const { organisation } = visit;
   const known = readableDriveFile(organisation, visitor.person, id);
@@ -30,7 +33,7 @@ export async function fileReply(visit: Visit, visitor: Visitor, id: string): Pro
       "Content-Length": String(size),
       "Content-Disposition": `attachment; filename*=UTF-8''${encodeURIComponent(name.toWellFormed())}`,
     };
-    // What is open can be read to its end, though it has no name any more.
+    // An open file can be read to its end although it was deleted.
     return { headers, body: (await open(path)).createReadStream() };
   } catch (error) {
     if (error instanceof Expired) return refuse(i18n.t("文件已过期"));

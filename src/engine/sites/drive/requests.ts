@@ -14,7 +14,7 @@ export const SWITCHED_OFF = "本单位已停用云盘";
 
 const DONE: Reply = { status: 204, body: "" };
 
-/** What the buttons of the drive's pages are for. What the pages cannot do themselves, the person's client is asked for. */
+/** Handles the forms behind the buttons of the drive's pages. What needs a dialog is passed to the person's client. */
 export function answerForm(visit: Visit, person: UserId, form: URLSearchParams): Reply {
   try {
     return act(visit, person, form) ?? DONE;
@@ -93,7 +93,7 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
     case "talk": {
       const document = openDocument(organisation, person, docId);
       if (!document) return undefined;
-      // Clients take this for nothing they have to do: the chat opens by its id.
+      // The values are placeholders: the client opens the chat by its id.
       wish(organisation, person, "cabora/kelvo_openDiscussWindowWithUser", {
         ...point,
         docId,

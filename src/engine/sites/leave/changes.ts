@@ -21,7 +21,7 @@ export function askForLeave(change: Change, person: UserId, superior: UserId, fo
   return leave;
 }
 
-/** Once: the same page may be open in several windows. */
+/** The first decision counts: the page may be open in several windows. */
 export function decide(change: Change, id: number, state: "approved" | "refused", answer: string): void {
   const isNew = change.row`
     UPDATE leave_requests SET state = ${state}, answer = ${answer} WHERE id = ${id} AND state = 'waiting' RETURNING id`;
@@ -44,7 +44,7 @@ function tell(change: Change, to: UserId, leave: Leave, title: string, more = ""
   sayAsApp(change, SampleApp.leave, [to], {
     contentType: ContentType.APP_TEXT_CARD,
     title,
-    // Applications may put markup there.
+    // The text of the card may contain HTML, so the values are escaped.
     description: html`${[daysIn(leave), more].filter(Boolean).join("\n")}`.text,
     url: lastingAddress("leave", `/${leave.id}`),
     btnText,

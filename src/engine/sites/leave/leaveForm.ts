@@ -14,7 +14,7 @@ import { type Asked, KINDS, superiorOf } from "./requests.ts";
 const LONGEST_REASON = 500;
 const MOST_DAYS = 366;
 
-/** Empty, or with what was filled in and is not right yet. */
+/** The form: empty, or with what was filled in and the errors found in it. */
 export function asking(visit: Visit, visitor: Visitor): Reply {
   const { organisation, form } = visit;
   const { person } = visitor;
@@ -78,7 +78,7 @@ function troubleWith({ firstDay, lastDay, reason }: Asked): string | undefined {
   return reason.length > LONGEST_REASON ? `事由不能超过 ${LONGEST_REASON} 字` : undefined;
 }
 
-/** The client's picker names people by their accounts. */
+/** The client's picker returns accounts. */
 const colleagueCalled = (organisation: Reader, person: UserId, account: string) =>
   organisation.row<{ id: UserId; name: string }>`
     SELECT id, name FROM people WHERE account = ${account} AND account <> '' AND status = 'member' AND id <> ${person}

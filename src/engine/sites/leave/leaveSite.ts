@@ -8,7 +8,7 @@ import { asking } from "./leaveForm.ts";
 import { type Leave, leaveNumbered, leaveOf, leaveToDecide } from "./requests.ts";
 import { daysIn, STATES } from "./words.ts";
 
-/** People ask for leave, and their superiors decide. */
+/** Pages on which people request leave and their superiors decide. */
 export const leaveSite = forPeople((visit, visitor) => {
   const { address, organisation } = visit;
   const [, place = "", part] = address.pathname.split("/");

@@ -65,11 +65,13 @@ export interface Leave extends Asked {
   superiorName: string;
   deputyName: string;
   state: "waiting" | "approved" | "refused";
-  /** What the superior has said to it. */
+  /** The superior's comment. */
   answer: string;
 }
 
-/** Nobody decides for themselves: for the head of a department it is the next one above. */
+/**
+ * The person who decides on somebody's requests. For the head of a department it is the head of the next higher one.
+ */
 export function superiorOf(organisation: Reader, person: UserId): { id: UserId; name: string } | undefined {
   return organisation.row`
     WITH RECURSIVE above (department, distance) AS (
@@ -90,7 +92,7 @@ export const leaveOf = (organisation: Reader, person: UserId): Leave[] =>
 export const leaveToDecide = (organisation: Reader, superior: UserId): Leave[] =>
   organisation.rows`SELECT * FROM leave WHERE superior = ${superior} AND state = 'waiting' ORDER BY id`;
 
-/** What the workbench shows. */
+/** Numbers that the workbench shows for leave. */
 export function leaveFigures(organisation: Reader, person: UserId): KeyFigure[] {
   const { toDecide, waiting } = organisation.row<{ toDecide: number; waiting: number }>`
     SELECT count(*) FILTER (WHERE superior = ${person}) AS toDecide, count(*) FILTER (WHERE person = ${person}) AS waiting

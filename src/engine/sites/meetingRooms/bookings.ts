@@ -47,7 +47,7 @@ export interface Booking extends Slot {
   roomName: string;
   person: UserId;
   name: string;
-  /** As applications know the person. */
+  /** The account, by which applications know people. */
   account: string;
 }
 
@@ -66,7 +66,7 @@ export const bookingsOf = (organisation: Reader, person: UserId, from: Day): Boo
   organisation.rows`
     SELECT * FROM meeting_room_use WHERE person = ${person} AND day >= ${from} ORDER BY day, hour, room`;
 
-/** Of several who want it at once the first one gets it. Answers who has it now. */
+/** Books a room for an hour, unless somebody has it already. Returns the booking that counts. */
 export function book(change: Change, person: UserId, { room, day, hour }: Slot): Booking {
   change.run`
     INSERT INTO meeting_room_bookings (room, day, hour, person) VALUES (${room}, ${day}, ${hour}, ${person})

@@ -19,7 +19,7 @@ import {
 
 const DAYS_AHEAD = 7;
 
-/** People book meeting rooms by the hour. */
+/** Pages on which people book meeting rooms by the hour. */
 export const roomsSite = forPeople((visit, visitor) => {
   const place = visit.address.pathname.slice(1);
   if (place === "") return visit.form ? booking(visit, visitor, visit.form) : plan(visit, visitor);
@@ -33,7 +33,7 @@ function dayOf({ address }: Visit): Day {
   return isDay(day) ? day : firstDay();
 }
 
-/** In the evening nothing can be booked for today any more. */
+/** After the last hour of a day, tomorrow is the first day that can be booked. */
 const firstDay = () => (isOver(today(), HOURS.at(-1)!) ? addDays(today(), 1) : today());
 
 const isOver = (day: Day, hour: number) => day < today() || (day === today() && hour < Number.parseInt(timeNow(), 10));
@@ -82,7 +82,7 @@ ${chatWith(visit, visitor, bookings, `${wordsFor(day)} 会议室`)}
   return page(visit, "会议室预订", content, visitor);
 }
 
-/** Those who have booked can settle among themselves who needs what. */
+/** A link to a chat with everybody who has booked this room, so that they can swap. */
 function chatWith(visit: Visit, { person }: Visitor, bookings: Booking[], name: string): Markup | undefined {
   const others = new Set(bookings.filter((booking) => booking.person !== person).map(({ account }) => account));
   if (others.size === 0) return undefined;

@@ -4,7 +4,10 @@ import type { Organisation } from "../../data/organisation.ts";
 import { isPassword } from "../../profile/passwords.ts";
 import { lastingAddress } from "../addresses.ts";
 
-/** Another company tells who somebody is. It has accounts of its own, and a secret that it shares with the organisation. */
+/**
+ * An identity provider, as another company would run it. It has accounts of its own, and shares a secret with the
+ * organisation.
+ */
 export const providerTables: Version = {
   tables: `
     CREATE TABLE provider_accounts (
@@ -34,7 +37,7 @@ export const providerTables: Version = {
 
 const SECONDS_VALID = 60;
 
-/** For whom the provider vouches, when the password is theirs: a code that the organisation can redeem once. */
+/** Checks name and password. Returns a code that the organisation can exchange for the account once. */
 export async function codeFor(organisation: Organisation, name: string, password: string): Promise<string | undefined> {
   const known = organisation.row<{ account: string; password: string }>`
     SELECT account, password FROM provider_accounts WHERE name = ${name.trim()}`;

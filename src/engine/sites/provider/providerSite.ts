@@ -5,10 +5,10 @@ import { goTo, type Reply, type Site, type Visit } from "../visit.ts";
 import { codeFor, redeem } from "./accounts.ts";
 
 const NAME = "统一认证";
-/** The client waits for it. */
+/** The link that brings people back to the client. */
 const WAY_BACK = "dezaziduze://login";
 
-/** The page of an identity provider, and where the organisation redeems what that has given to somebody. */
+/** The sign-in page of the identity provider, and the address at which the organisation exchanges codes. */
 export const providerSite: Site = async (visit) => {
   const { address, form } = visit;
   if (address.pathname === "/token") return tokenFor(visit);
