@@ -12,15 +12,15 @@ import { endSessions } from "./session.ts";
 export interface Account {
   userId: UserId;
   password: string;
-  /** "initial" and "reset" ones were given by the administrator; "weak" ones are older than the rule in force. */
+  /** "initial" and "reset": given by an administrator, to be replaced. "weak": does not fulfil the present rule. */
   passwordState: "good" | "initial" | "expired" | "reset" | "weak";
   wrongPasswords: number;
   lastWrongPassword: number;
   isDisabled: number;
-  /** Whether a phone or mail address has to be bound. */
+  /** Whether a phone number or mail address has to be bound to the account. */
   binding: "free" | "wanted" | "needed";
   checksDevices: number;
-  /** The code that refuses a sign-in by phone until the password was given too, or 0. */
+  /** Error code with which a sign-in by phone asks for the password too, or 0. */
   phoneRefusal: number;
 
   userName: string;
@@ -29,12 +29,12 @@ export interface Account {
   mobile: string;
   email: string;
   company: string;
-  /** The company's part of the server does not answer. */
+  /** For trying out: the server of this company does not answer. */
   isAway: number;
   leastVersion: string;
 }
 
-/** From this many wrong passwords on, one can be tried a minute, and the right one has to be replaced. */
+/** After so many wrong passwords, one attempt a minute is allowed, and the right password has to be replaced. */
 const WRONG_PASSWORDS = 5;
 const PAUSE_MS = 60_000;
 const NOBODYS = `${"0".repeat(32)}:${"0".repeat(64)}`;
@@ -55,7 +55,7 @@ export function isLocked({ wrongPasswords }: Account): boolean {
   return wrongPasswords >= WRONG_PASSWORDS;
 }
 
-/** Who has this account and password. Nobody learns which of the two is wrong. */
+/** The person with this account and password. The error does not tell which of the two is wrong. */
 export async function personWith(organisation: Organisation, name: string, password: string): Promise<UserId> {
   const known = organisation.row<{ userId: UserId }>`
     SELECT id AS userId FROM people WHERE account = ${name.trim()} AND account <> ''`;
@@ -63,7 +63,7 @@ export async function personWith(organisation: Organisation, name: string, passw
     await checkPassword(organisation, known.userId, password);
     return known.userId;
   }
-  // An unknown account takes as long as a known one.
+  // Checked against a dummy: the time must not tell whether the account exists.
   await isPassword(password, NOBODYS);
   throw wrongPassword();
 }
@@ -104,7 +104,7 @@ export function refuseUnfit(organisation: Organisation, password: string): void 
   throw new Refusal(FAILED, rule);
 }
 
-/** Stores a password that the person has chosen, which also opens a locked account. */
+/** Stores a new password and unlocks the account. */
 export async function setPassword({ organisation, session }: Context, userId: UserId, password: string): Promise<void> {
   refuseUnfit(organisation, password);
   const { password: old } = accountOf(organisation, userId);

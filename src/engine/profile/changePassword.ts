@@ -34,7 +34,10 @@ async function replaceOwn({ oldPassword, newPassword }: PasswordChange, context:
   return { loginUserId: me };
 }
 
-/** After an expired password, or when the session was ended from elsewhere: the person signs in next. */
+/**
+ * Changes the password of somebody who is not signed in, because it had expired or the session was ended from another
+ * place. They sign in afterwards.
+ */
 async function replaceBeforeSignIn(
   { oldPassword, newPassword }: PasswordChange,
   context: Context,
@@ -58,7 +61,7 @@ async function chooseForSignIn(change: PasswordChange, context: Context): Promis
   return proceed(context);
 }
 
-/** Only who was asked for a new password, or has just given the old one, need not give it now. */
+/** The old password is required, unless this sign-in has asked for a new one or the old one was just entered. */
 export async function choosePassword(
   context: Context,
   signIn: SignIn,

@@ -30,7 +30,7 @@ type BindingCommand =
   | "profile/ModifyUserEmail"
   | "profile/skipMobileCheck";
 
-/** A phone or mail address becomes a person's own, in the middle of a sign-in or later. */
+/** Commands that bind a phone number or mail address to an account, during a sign-in or later. */
 export const binding: Handlers<Pick<CheckCommands, BindingCommand>> = {
   "profile/SendModifyMobileCheckCode": ({ internationCode, mobile }, context) => {
     const userId = whoBinds(context);
@@ -78,7 +78,7 @@ export const binding: Handlers<Pick<CheckCommands, BindingCommand>> = {
   },
 };
 
-/** The person signed in, or whose sign-in has come to the point where a binding is wanted. */
+/** The person who is signed in, or whose sign-in has reached the step at which something can be bound. */
 function whoBinds(context: Context): UserId {
   if (context.session.userId) return context.session.userId;
   const signIn = provenSignIn(context);
@@ -90,14 +90,14 @@ function whoBinds(context: Context): UserId {
   return signIn.userId;
 }
 
-/** Where members cannot change their number, whoever lacks one can still bind it. */
+/** Refuses a new number where the organisation does not let members change it. People without a number may bind one. */
 function refuseFixed({ organisation, session }: Context, userId: UserId): void {
   if (!session.userId || !policy(organisation, "noEditDefaultFields").includes(ProfileField.mobile)) return;
   const bound = organisation.row`SELECT 1 FROM people WHERE id = ${userId} AND mobile <> '' AND is_mobile_verified`;
   if (bound) throw new Refusal(FAILED, i18n.t("你没有权限进行此操作"));
 }
 
-/** A sign-in by phone must find one person in each company. */
+/** Refuses a number that a colleague has: a sign-in by phone must find one person in each company. */
 function refuseTaken({ organisation }: Context, userId: UserId, mobile: string): void {
   const other = organisation.row`
     SELECT 1 FROM people WHERE mobile = ${digitsOf(mobile)} AND id <> ${userId} AND status <> 'left'
@@ -120,7 +120,7 @@ type IdentityCommand =
   | "profile/AuthUserEmailForLogin"
   | "profile/AuthUserColleagueMobileForLogin";
 
-/** A new device has to be let in by something that only its person has. */
+/** Commands that check who uses a new device, by something that only its person has. */
 export const identityChecks: Handlers<Pick<CheckCommands, IdentityCommand>> = {
   "profile/SendDynamicCodeForAuthUserMobil": (_, context) => {
     const { callingCode, mobile } = boundTo(context);
@@ -153,7 +153,7 @@ export const identityChecks: Handlers<Pick<CheckCommands, IdentityCommand>> = {
   },
 };
 
-/** What the person whose device is checked has bound: codes go nowhere else, whatever the caller says. */
+/** The number and address to which codes may be sent: those that the person has bound, whatever the caller names. */
 function boundTo(context: Context): Account {
   const signIn = provenSignIn(context);
   const account = accountOf(context.organisation, signIn.userId);
@@ -162,7 +162,7 @@ function boundTo(context: Context): Account {
   return account;
 }
 
-/** Who has passed the check may come back to it from the step after it. */
+/** What stands in the way before this check. People who have passed it can return to it from the next step. */
 function obstacleBeforeCheck(context: Context, signIn: SignIn, account: Account): Refusal | undefined {
   return obstacleOf(context, { ...signIn, isChecked: false }, account);
 }

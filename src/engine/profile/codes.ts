@@ -4,7 +4,7 @@ import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
 
-/** What a code was asked for. It is good for nothing else. */
+/** The purpose for which a code was requested. It is refused for any other. */
 type CodePurpose = "signIn" | "binding" | "check";
 
 export interface SentCode {
@@ -18,7 +18,7 @@ const TRIES = 3;
 const REQUESTS_A_DAY = 36;
 const DAY_MS = 24 * 60 * 60_000;
 
-/** There are no phones and no mailboxes here: the code appears on the desktop of whoever asked for it. */
+/** Sends a code. There is no connection to phones and mailboxes, so it is shown as a notice on the desktop. */
 export function sendCode(
   { session, organisation, emit }: Pick<Context, "session" | "organisation" | "emit">,
   purpose: CodePurpose,
@@ -40,7 +40,7 @@ export function sendCode(
   emit("kelvoNotice", session.notice);
 }
 
-/** A code works once. */
+/** Checks a code and uses it up. */
 export function isCode(
   { session }: Pick<Context, "session">,
   purpose: CodePurpose,
@@ -60,7 +60,7 @@ export function wrongCode(): Refusal {
   return new Refusal(FAILED, i18n.t("验证码错误或已失效，请重新获取"));
 }
 
-/** Two ways to write a number are one number. */
+/** One form for all ways to write a number. */
 export function phoneTarget(callingCode: string, mobile: string): string {
   return `+${digitsOf(callingCode)} ${digitsOf(mobile)}`;
 }

@@ -16,7 +16,7 @@ interface Membership {
   isMain: number;
 }
 
-/** A department of a person with those above it, from the top down. */
+/** A department in which somebody works, with the names of all departments above, from the top down. */
 interface Place extends Membership {
   way: Department[];
 }
@@ -89,7 +89,7 @@ export function placesOf(organisation: Reader, userIds: readonly UserId[]): Map<
   );
 }
 
-/** For each of these departments those on the way to it, from the top down. */
+/** Returns a function that gives the departments above one of these, from the top down. */
 export function waysDown(organisation: Reader, ids: readonly DepartmentId[]): (id: DepartmentId) => Department[] {
   const departments = organisation.rows<Department>`
     WITH RECURSIVE above (id) AS (

@@ -8,7 +8,7 @@ import type { Change } from "../data/organisation.ts";
 export const ADMINISTRATION = "ADMIN" as ConversationId;
 const SECONDS_OPEN = 24 * 60 * 60;
 
-/** To be let in on a new device, as a person has made it there. */
+/** A person's request to sign in on a new device. */
 export interface Application {
   id: string;
   person: UserId;

@@ -24,14 +24,14 @@ import { provenSignIn } from "./signIn.ts";
 
 type DeviceCommand = "profile/AskForAdminCheckDevice" | "message/getDeviceCheckStat" | "message/adminDeviceCheck";
 
-/** Who cannot pass the check of a new device asks the administrators to let it in. */
+/** Commands for people who cannot prove who they are on a new device: they ask an administrator to allow it. */
 export const deviceApplications: Handlers<Pick<CheckCommands, DeviceCommand>> = {
   "profile/AskForAdminCheckDevice": ({ requestReason }, context) => {
     const { organisation, installation, session } = context;
     const { userId } = provenSignIn(context);
     organisation.commit((change) => {
       endApplications(change);
-      // The list is read page by page by time: no two applications have the same.
+      // The time is made unique, because the list is read in pages that begin after a time.
       const { id } = change.row<{ id: string }>`
         INSERT INTO device_applications (person, device, reason, time) VALUES (${userId}, ${deviceOf(installation)},
           ${requestReason}, max(unixepoch(), (SELECT coalesce(max(time), 0) + 1 FROM device_applications)))
@@ -95,7 +95,7 @@ export const deviceApplications: Handlers<Pick<CheckCommands, DeviceCommand>> = 
   },
 };
 
-/** Administrators see it in their messages. */
+/** Updates the request in the administrators' messages. */
 export function hearApplication(application: ApplicationChange, context: Context): Push[] {
   tellApplicant(application, context);
   const { session, organisation } = context;
@@ -103,7 +103,7 @@ export function hearApplication(application: ApplicationChange, context: Context
   return messages.map((eventData) => ({ eventName: "conversation/sysMessageUpdate", eventData }));
 }
 
-/** Whoever waits has no session yet: a notice reaches them on the device from which they have applied. */
+/** The applicant is not signed in, so the result is shown as a notice on the device from which they have asked. */
 function tellApplicant({ person, device, state }: Application, { session, installation, emit }: Context): void {
   const text = new Map<number, string>([
     [ApplicationState.approved, i18n.t("管理员已通过你的新设备登录申请，请重新登录")],

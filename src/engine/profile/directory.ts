@@ -18,8 +18,8 @@ import {
 import { listMembers } from "./rows.ts";
 
 /**
- * The directory lies in the organisation's file: a client has all of it at any time, and nothing to fetch first, unless
- * a trial wants it otherwise.
+ * The directory is read from the organisation's file, so nothing has to be downloaded first. Commands for trying things
+ * out can pretend that parts are still missing.
  */
 export const directory: Handlers<DirectoryCommands> = {
   "profile/needSyncUserOrDepartmentData": ({ departmentId }, { session }) =>
@@ -110,7 +110,7 @@ export function rootOf(context: Context): DepartmentRecord {
   return department;
 }
 
-/** Clients tell a directory that is hidden from somebody by this code. */
+/** Code by which pages know that the directory is hidden from this person. */
 const HIDDEN = 200;
 
 export function mainUnitOf({ organisation, me }: Context): DepartmentRecord {
@@ -127,13 +127,13 @@ export function departmentsIn(context: Context, id: DepartmentId): DepartmentRec
   );
 }
 
-/** The departments whose members are meant. */
+/** The department alone, or with all departments below it. */
 export function scopeOf(context: Context, id: DepartmentId, type?: "recursive"): DepartmentId[] {
   const own = openDepartments(context, [id]);
   return type === "recursive" ? own.flatMap((id) => departmentsWithin(context.organisation, id)) : own;
 }
 
-/** Leaves out what belongs to another company. */
+/** Removes departments of other companies. */
 export function ownDepartments({ organisation, me }: Context, ids: readonly DepartmentId[]): DepartmentId[] {
   const own = organisation.rows<{ id: DepartmentId }>`
     SELECT departments.id FROM json_each(${JSON.stringify(ids)}) AS asked
@@ -142,12 +142,12 @@ export function ownDepartments({ organisation, me }: Context, ids: readonly Depa
   return own.map(({ id }) => id);
 }
 
-/** Those that may be looked into. */
+/** Removes departments that this person may not open. */
 function openDepartments(context: Context, ids: readonly DepartmentId[]): DepartmentId[] {
   return seesDirectory(context) ? ownDepartments(context, ids) : [];
 }
 
-/** Where somebody works is for colleagues only. */
+/** Removes people of other companies: only colleagues may see in which departments somebody is. */
 function colleagues(context: Context, userIds: readonly UserId[]): UserId[] {
   const { organisation, me } = context;
   if (!seesDirectory(context)) return userIds.filter((userId) => userId === me);
@@ -163,7 +163,9 @@ export function chainsOf(context: Context, userIds: readonly UserId[]): ChainsOf
   return [...places].map(([userId, places]) => ({ userId, allDepartmentInfo: places.map(chainOf) }));
 }
 
-/** Mostly nothing has to be fetched: clients wait for these pushes all the same. A code says that it has failed. */
+/**
+ * Sends the pushes for which pages wait when they ask for the directory. A code other than 0 means that it has failed.
+ */
 export function synchronise(context: Context, code = 0): void {
   const { directoryPercent } = context.session;
   const eventData = { code, syncBigOrganizationProcess: directoryPercent };
@@ -171,20 +173,20 @@ export function synchronise(context: Context, code = 0): void {
   if (directoryPercent === 100) context.push(treePush(context, []));
 }
 
-/** With all departments below it. */
+/** Whether the department or one below it is still missing. */
 export function isAwaited({ organisation, session }: Context, id: DepartmentId): boolean {
   const { awaitedDepartments } = session;
   return awaitedDepartments.size > 0 && waysDown(organisation, [id])(id).some(({ id }) => awaitedDepartments.has(id));
 }
 
 export interface DirectoryChange {
-  /** Other people or departments belong to them, or those are called otherwise. */
+  /** Departments whose name, members or departments below have changed. */
   departmentIds: DepartmentId[];
-  /** What stands at the top has changed. */
+  /** The top level has changed. */
   isNewTree?: boolean;
 }
 
-/** Where there are units, clients read those again. */
+/** In organisations with units, pages read those anew too. */
 export function changePushes(context: Context, { departmentIds, isNewTree }: DirectoryChange): Push[] {
   const own = ownDepartments(context, departmentIds);
   if (own.length === 0) return [];

@@ -12,7 +12,7 @@ import { hearEnd, type SessionEnd } from "./session.ts";
 export interface ProfileEvents {
   sessionEnded: SessionEnd;
   presenceChanged: PresenceChange;
-  /** Their records are no longer what they were, for everybody or for one viewer. */
+  /** Records of these people have changed, for everybody or for one viewer. */
   peopleChanged: { userIds: UserId[]; viewer?: UserId };
   invited: Invitation;
   directoryChanged: DirectoryChange;
@@ -20,7 +20,7 @@ export interface ProfileEvents {
   phoneAnswered: PhoneAnswer;
 }
 
-/** Clients ignore longer lists. */
+/** Pages ignore longer lists. */
 const RECORDS_IN_A_PUSH = 200;
 
 export const profileHearing: Hearing<ProfileEvents> = {

@@ -15,7 +15,7 @@ import { CloudService, isAuthorised } from "./permissions.ts";
 import { policy } from "./policies.ts";
 import { recordsOf, sourceTips } from "./records.ts";
 
-/** Ways to somebody outside, as clients number them. */
+/** How somebody has met a person of another company, as pages number it. */
 const Source = { new: 1, search: 4, card: 101, group: 102, singleChat: 104, none: 1000 } as const;
 const FORBIDDEN = -18000043;
 
@@ -154,7 +154,7 @@ function agree({ organisation, me }: Context, { userId }: Outsider): Record<stri
   return {};
 }
 
-/** The other one keeps the contact until they remove it themselves. */
+/** Removes a contact on one side. The other person keeps it. */
 function removeContact({ organisation, me }: Context, { userId }: Outsider): Record<string, never> {
   organisation.commit((change) => {
     const removed = change.row`
@@ -176,7 +176,7 @@ function removeApplication({ organisation, me }: Context, { userId }: Outsider):
   return {};
 }
 
-/** Both have each other from now on, and what one has asked the other is settled. */
+/** Makes two people contacts of each other, and settles open requests between them. */
 function connect(change: Change, one: UserId, other: UserId): void {
   change.run`
     UPDATE contact_applications SET is_accepted = 1
@@ -198,7 +198,10 @@ function tellList(change: Change, owner: UserId, person: UserId): void {
   change.announce("peopleChanged", { userIds: [person], viewer: owner });
 }
 
-/** Clients answer this push with a command: it comes only when the number is another one. */
+/**
+ * Tells the number of unread requests if `work` has changed it. Otherwise nothing is sent, because pages answer each
+ * push with a command.
+ */
 function tellingUnread(change: Change, userId: UserId, work: () => void): void {
   const before = unreadCount(change, userId);
   work();

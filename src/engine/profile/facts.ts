@@ -8,27 +8,27 @@ import type { Installation } from "../data/installation.ts";
 import type { Remains } from "../message/remains.ts";
 import type { StoredProxy } from "../setting/proxy.ts";
 
-/** What this installation remembers, unseen by pages. */
+/** Values that the engine stores in the client's own store. Pages cannot read them. */
 export interface Facts {
-  /** Tells the organisation which machine signs in. */
+  /** A random id by which the organisation knows this machine. */
   device: string;
   language: Locale;
-  /** Has held an organisation: the next start expects one there. */
+  /** Path of the organisation's file at the last start. If it is missing at the next one, that is an error. */
   organisationFile: string;
   server: { agencyName: string; isConfigured: boolean; inner?: ServerAddress; outer?: ServerAddress };
-  /** 0 the server is known by its domain, 1 by its address */
+  /** 0: the server was chosen by its domain, 1: by its address. */
   selectedSetting: number;
-  /** Older clients did not note the person. */
+  /** `userId` is missing if an older client has written this. */
   lastSignIn: { account: string; method: SignInMethod; userId?: UserId };
-  /** Signs in again without a password. */
+  /** The session with which the next start signs in without a password. */
   session: { userId: UserId; token: string };
   proxy: StoredProxy;
   testEnvironment: TestEnvironment;
-  /** Those that are shown. */
+  /** Kinds of red dots that are visible. */
   redPoints: RedPointType[];
-  /** Of the transfers that are running. */
+  /** Files of unfinished transfers, to be removed at the next start. */
   remains: Remains[];
-  /** One for each person who uses this machine. */
+  /** Settings of one person on this machine. */
   generalSetting: Partial<GeneralSetting>;
 }
 
@@ -42,7 +42,7 @@ export function recall<Name extends keyof Facts>(
   try {
     return fact && JSON.parse(fact.value);
   } catch {
-    return undefined; // the disk has damaged it
+    return undefined; // the value is damaged
   }
 }
 

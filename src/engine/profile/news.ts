@@ -17,7 +17,7 @@ const WATERMARKS: (keyof Policies)[] = [
   "waterMarkDisplayField_ids",
 ];
 
-/** What the organisation has configured anew since this client looked last. The first look finds nothing new. */
+/** Pushes for settings of the organisation that have changed since the last call. The first call returns none. */
 export function configurationNews(context: Context): Push[] {
   const { installation, organisation, session } = context;
   keepHelpAddress(context);

@@ -3,10 +3,10 @@ import { promisify } from "node:util";
 
 const KEY_LENGTH = 32;
 const scryptLater = promisify<string, string, number, Buffer>(scrypt);
-/** An error about a value of another type would quote it, and be logged. */
+/** Converted to text, because an error about a wrong type would contain the password and be logged. */
 const derive = (password: string, salt: string) => scryptLater(String(password), salt, KEY_LENGTH);
 
-/** Salt and key: the password itself is kept nowhere. */
+/** Returns salt and derived key. The password itself is not stored. */
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16).toString("hex");
   return `${salt}:${(await derive(password, salt)).toString("hex")}`;

@@ -75,7 +75,7 @@ function withPicture(context: Context, record: UserRecord): UserRecord {
   return localAvatar ? { ...record, localAvatar } : record;
 }
 
-/** Where the directory is hidden, the departments of one colleague at a time are still shown on the card. */
+/** Tells pages the departments of one colleague for their card, which shows them also while the directory is hidden. */
 function tellDepartments({ organisation, push }: Context, { userId, isExternal }: UserRecord): void {
   const allDepartmentInfo = placesOf(organisation, [userId]).get(userId)?.map(chainOf);
   if (isExternal || !allDepartmentInfo) return;
@@ -85,7 +85,7 @@ function tellDepartments({ organisation, push }: Context, { userId, isExternal }
   });
 }
 
-/** Each id may be a person's own or that of the cloud service. */
+/** Ids may be our own or those of the cloud service: returns our own. */
 function ownIds({ organisation }: Context, ids: readonly string[]): UserId[] {
   const people = organisation.rows<{ id: UserId }>`
     SELECT coalesce(own.id, cloud.id) AS id FROM json_each(${JSON.stringify(ids)}) AS asked
@@ -109,7 +109,9 @@ function shownOutside({ organisation }: Context, record: UserRecord): SaasUserRe
 
 const DAY_MS = 24 * 60 * 60_000;
 
-/** Everybody may look up some numbers a day: the directory cannot be copied this way. */
+/**
+ * Returns mobile numbers. Each person can look up a limited number a day, so that nobody copies the whole directory.
+ */
 function revealMobiles({ organisation, me }: Context, userIds: readonly UserId[]) {
   const day = Math.floor(Date.now() / DAY_MS);
   const allowed = policy(organisation, "mobilesADay");

@@ -33,7 +33,7 @@ export const permissions: Handlers<Pick<PermissionCommands, ChatCommand>> = {
   "profile/canUseVoipMeeting": (_, { organisation }) => ({ canUseMeeting: policy(organisation, "allowsMeetings") }),
 };
 
-/** Whether these people may be written to, must be asked first, or cannot be reached at all. */
+/** For each of these people, whether `me` may write to them, has to ask first, or cannot reach them. */
 export function chatRules({ organisation, me }: { organisation: Reader; me: UserId }, userIds: readonly UserId[]) {
   return organisation.rows<{ userId: UserId; rule: "open" | "ask" | "closed" }>`
     SELECT people.id AS userId, CASE
@@ -49,13 +49,13 @@ export function chatRules({ organisation, me }: { organisation: Reader; me: User
 
 type CloudCommand = Exclude<keyof PermissionCommands, ChatCommand>;
 
-/** Calls, meetings and contacts outside run on a cloud service that each person allows once. */
+/** Commands for the cloud service on which calls, meetings and contacts outside depend. Each person allows it once. */
 export const cloudService: Handlers<Pick<PermissionCommands, CloudCommand>> = {
   "profile/needActiveAuthorization": (_, context) => new Beside({ needAuth: !isAuthorised(context) }, undefined),
 
   "profile/isSaasServiceLogin": (_, context) => ({ isLogin: isAuthorised(context) }),
 
-  // There is no phone on which to confirm: asking for it is enough.
+  // There is no phone for a confirmation, so the request is granted at once.
   "profile/authSaasService": (_, { organisation, me, push }) => {
     push({ eventName: "profile/saasServiceGetKeySucceedNoti", eventData: {} });
     organisation.commit((change) => {

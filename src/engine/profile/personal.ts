@@ -2,7 +2,7 @@ import type { UserId } from "../../bridge/ids.ts";
 import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 
-/** What each person has chosen. It is kept in the organisation and follows them to every computer. */
+/** Settings of one person that apply on every computer. They are stored in the organisation's file. */
 interface PersonalValues {
   isShowTips: boolean;
   isShowSummary: boolean;

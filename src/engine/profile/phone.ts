@@ -14,7 +14,10 @@ import { lastingAddress, realAddress, SITES } from "../sites/addresses.ts";
 import { recall } from "./facts.ts";
 import { policy } from "./policies.ts";
 
-/** Computers that wait until somebody lets them in by phone. Whoever reads the file cannot do that. */
+/**
+ * Sign-ins that wait to be allowed by phone. Only a fingerprint of the code is stored, so nobody can use it by reading
+ * the file.
+ */
 export const phoneRequestTable: Version = {
   tables: `
     CREATE TABLE phone_requests (
@@ -31,11 +34,11 @@ export const phoneRequestTable: Version = {
   },
 };
 
-/** What this client waits for, one thing at a time. */
+/** The sign-in by phone for which this client waits. There is one at a time. */
 export interface PhoneRequest {
   fingerprint: string;
   taskId: number;
-  /** The code on the screen, unless a known phone was asked. */
+  /** Path of the picture with the code. Missing if a known phone was asked. */
   picture?: string;
   end: NodeJS.Timeout;
 }
@@ -54,7 +57,10 @@ export async function showLoginCode(context: Context): Promise<{ taskId: number 
   return { taskId };
 }
 
-/** Whoever signed in here by phone last and is still signed in there has nothing to scan. */
+/**
+ * The person who last signed in here by phone, if their phone is still signed in. They can be asked there without a
+ * code.
+ */
 export function knownPhone(context: Context): { userId: UserId; userName: string; avatar: string } | undefined {
   const last = recall(context.installation, "lastSignIn");
   if (last?.method !== "qrcode") return undefined;
@@ -85,11 +91,11 @@ async function request(context: Context, person: UserId | "", picture?: string) 
       INSERT INTO phone_requests (fingerprint, computer, person, runs_out)
       VALUES (${fingerprint}, ${hostname()}, ${person}, unixepoch() + ${seconds})`;
   });
-  const taskId = --taskCount; // downloads count upwards
+  const taskId = --taskCount; // negative, because downloads have positive ids
   const end = setTimeout(() => runOut(context), seconds * 1000);
   session.phoneRequest = { fingerprint, taskId, picture, end };
   const address = realAddress(lastingAddress("phone", `/confirm?ask=${secret}`), port);
-  // There are no phones here: the browser of this machine can stand in for one.
+  // There are no real phones. A notice opens the page that replaces one.
   session.notice = {
     title: customizationConfig[i18n.locale].appName,
     text: i18n.t("点击此通知，在浏览器中代替手机确认登录"),
@@ -104,9 +110,9 @@ function runOut(context: Context): void {
   try {
     organisation.commit(() => {});
   } catch {
-    return; // without a network there is no other code either: one comes as soon as it is back
+    return; // no new code can be made without a connection: one comes as soon as it is back
   }
-  // Whoever was asked by name is not at their phone: a code can be scanned with another one.
+  // After a code has expired a new one is shown. A known phone that did not answer counts as a refusal.
   const eventName = session.phoneRequest?.picture ? "profile/refreshLoginQrcode" : "profile/qrcodeRefuse";
   endRequest(context);
   push({ eventName, eventData: {} });
@@ -122,18 +128,18 @@ export function endRequest({ session, organisation }: Context, taskId = session.
   try {
     organisation.commit((change) => change.run`DELETE FROM phone_requests WHERE fingerprint = ${fingerprint}`);
   } catch {
-    // Out of reach: it soon runs out by itself.
+    // The organisation cannot be reached. The request expires by itself.
   }
 }
 
-/** The network is back. A page that shows a code waits for a new one. */
+/** Called when the connection is back. If a page shows a code, it gets a new one. */
 export async function renewLoginCode(context: Context): Promise<void> {
   if (context.session.phoneRequest?.picture) await showLoginCode(context);
 }
 
-// What the phone does.
+// Actions on the phone.
 
-/** Which computer asks. Nothing when the code has run out, was used, or is meant for somebody else. */
+/** The name of the computer that asks. Undefined if the code has expired, was used, or is meant for somebody else. */
 export function scan(organisation: Organisation, secret: string, person: UserId): string | undefined {
   const fingerprint = fingerprintOf(secret);
   const open = openRequest(organisation, fingerprint, person);
@@ -146,7 +152,7 @@ export function scan(organisation: Organisation, secret: string, person: UserId)
   return open.computer;
 }
 
-/** False when there is nothing to decide any more. */
+/** Allows or refuses the sign-in. Returns false if it has been decided already or has expired. */
 export function decide(organisation: Organisation, secret: string, person: UserId, isAllowed: boolean): boolean {
   const fingerprint = fingerprintOf(secret);
   return organisation.commit((change) => {

@@ -14,7 +14,7 @@ export interface PhoneAnswer {
   person: UserId;
 }
 
-/** Only the client that has shown this very code goes on. */
+/** Handles what was done on the phone, in the client that has shown this code. */
 export function hearPhone({ fingerprint, step, person }: PhoneAnswer, context: Context): Push[] {
   const { session, organisation } = context;
   if (session.phoneRequest?.fingerprint !== fingerprint) return [];
@@ -29,10 +29,10 @@ export function hearPhone({ fingerprint, step, person }: PhoneAnswer, context: C
   return step === "refused" ? [{ eventName: "profile/qrcodeRefuse", eventData: {} }] : letIn(context, person);
 }
 
-/** The open session tells of itself. */
+/** Continues the sign-in. When it succeeds, opening the session sends the push. */
 function letIn(context: Context, userId: UserId): Push[] {
   const account = context.organisation.row<{ account: string }>`SELECT account FROM people WHERE id = ${userId}`!;
-  // Who holds the phone needs no other proof that this device is theirs.
+  // The phone has proved who the person is: a new device needs no other check.
   context.session.signIn = { userId, ...account, method: "qrcode", isProven: true, isChecked: true };
   try {
     const { isNeedChangePassword, isUnlockResetPasswordKey } = proceed(context);

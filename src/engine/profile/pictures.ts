@@ -5,7 +5,7 @@ import { hasContent } from "../../fileSystem/places.ts";
 import type { Context } from "../context.ts";
 import type { Writer } from "../data/database.ts";
 
-/** Absolute path of the picture with this address, which then lies on this machine, or the empty text. */
+/** Copies the picture with this address to this machine and returns its path, or the empty text if there is none. */
 export function pictureFile(
   { organisation, dataDir }: Pick<Context, "organisation" | "dataDir">,
   address: string,
@@ -17,27 +17,27 @@ export function pictureFile(
   if (hasContent(file)) return file;
   const { bytes } = organisation.row<{ bytes: Uint8Array }>`SELECT bytes FROM pictures WHERE address = ${address}`!;
   mkdirSync(folder, { recursive: true });
-  // Under its own name only when complete: pages may load it at any time.
+  // Renamed when it is complete: pages may load it at any time.
   const part = join(folder, randomUUID());
   writeFileSync(part, bytes);
   renameSync(part, file);
   return file;
 }
 
-/** A picture never changes under its address: clients keep it by that. */
+/** Each picture gets a new address, because clients cache pictures by their address. */
 export function addPicture(organisation: Writer, type: "png" | "svg", bytes: Uint8Array): string {
   const address = `picture:${randomUUID()}`;
   organisation.run`INSERT INTO pictures (address, type, bytes) VALUES (${address}, ${type}, ${bytes})`;
   return address;
 }
 
-/** Unless somebody else has it too. */
+/** Deletes a picture that nobody uses any more. */
 export function removePicture(organisation: Writer, address: string): void {
   organisation.run`
     DELETE FROM pictures WHERE address = ${address} AND NOT EXISTS (SELECT 1 FROM people WHERE avatar = ${address})`;
 }
 
-/** They show whom the last person knew. */
+/** Deletes all pictures on this machine: they would show whom the last person knew. */
 export function removePictures(dataDir: string): void {
   rmSync(folderOf(dataDir), { recursive: true, force: true });
 }

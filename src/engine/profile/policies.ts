@@ -2,7 +2,7 @@ import type { LoginTypeRecord, ThirdParty } from "../../bridge/signIn.ts";
 import type { Reader } from "../data/database.ts";
 import type { ServicePolicies } from "../setting/tables.ts";
 
-/** What the organisation has decided for everybody. */
+/** Settings of the organisation that apply to everybody. */
 export interface Policies extends ServicePolicies {
   agencyName: string;
   /** The company that runs the server. */
@@ -10,10 +10,10 @@ export interface Policies extends ServicePolicies {
   inner: { ip: string; port: number };
   outer: { ip: string; port: number };
   loginType: LoginTypeRecord;
-  /** Another company that tells who somebody is. */
+  /** The identity provider by which people can sign in. */
   thirdParty: ThirdParty;
   providerSecret: string;
-  /** How long a code to be scanned can be used. */
+  /** Seconds for which the code for a phone can be used. */
   loginCodeSeconds: number;
   helpUrl: string;
   updateUrl: string;
@@ -23,7 +23,7 @@ export interface Policies extends ServicePolicies {
   noEditDefaultFields: number[];
   noEditCustomFields: string[];
   customFields: { fieldId: string; name: string; fieldType: number; isExternalField: boolean }[];
-  /** Records leave the mobile numbers out; each person may look up this many a day. */
+  /** Records do not contain mobile numbers. Each person may look up this many a day. */
   holdsMobilesBack: boolean;
   mobilesADay: number;
 
@@ -31,7 +31,7 @@ export interface Policies extends ServicePolicies {
   allowsMeetings: boolean;
   allowsOutsideContacts: boolean;
 
-  /** Bytes; 0 is no limit of our own. */
+  /** In bytes. 0: no limit. */
   maxTransferFileSize: number;
   urlProtocolWhitelist: string[];
   isOpenContactWatermark: boolean;

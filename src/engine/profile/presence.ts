@@ -10,7 +10,7 @@ import { endApplications } from "./deviceApplications.ts";
 export const Presence = { online: 1, offline: 2 } as const;
 
 const HEARTBEAT_MS = 60_000;
-/** A client that was killed cannot say so. */
+/** A person counts as offline if their client has been silent for so long: one that was killed cannot sign off. */
 const SILENT_AFTER_MS = 2.5 * HEARTBEAT_MS;
 
 export interface PresenceChange {
@@ -21,7 +21,7 @@ export interface PresenceChange {
 export function stayPresent(context: Context): void {
   const { session, organisation, me } = context;
   organisation.commit((change) => {
-    leaveAll(change, me); // of a client that was killed
+    leaveAll(change, me); // left over from a client that was killed
     setPresence(change, me, Presence.online);
   });
   clearInterval(session.heartbeat);
@@ -33,7 +33,7 @@ export function stayPresent(context: Context): void {
   }, HEARTBEAT_MS);
 }
 
-/** The program ends, the session does not. */
+/** Called when the client ends. The person stays signed in. */
 export function leave({ session, organisation }: Context): void {
   clearInterval(session.heartbeat);
   const { userId, fingerprint = "" } = session;

@@ -9,7 +9,7 @@ import { proceed } from "./signIn.ts";
 
 const PATIENCE_MS = 10_000;
 
-/** Signs in whomever an identity provider vouches for. */
+/** Signs somebody in by a code from the identity provider. */
 export async function signInByProvider(context: Context, code: string): Promise<LoginResult> {
   const { organisation, session } = context;
   const account = await accountBehind(context, code);

@@ -36,7 +36,7 @@ interface Person {
   companyUrl: string;
   companyAuthType: CorpRecord["corpAuthType"];
 
-  // How the viewer stands to this person.
+  // Relation between the viewer and this person:
 
   isColleague: number;
   remark: string;
@@ -47,7 +47,7 @@ interface Person {
   source: number | null;
 }
 
-/** What a person has put into the fields that the organisation added to the profile, by the field's id. */
+/** Values of the profile fields that the organisation has added, by the id of the field. */
 export type CustomValues = Record<string, { value: string; urlName: string; url: string }>;
 
 /** These people as the viewer may see them, in the order asked. Ids that nobody has are left out. */
@@ -91,7 +91,7 @@ function recordOf(person: Person, { viewer, units, customFields, holdsMobilesBac
   const isHidden = (field: keyof typeof Hidden) => (hidden & Hidden[field]) !== 0;
   const isStranger = !person.isColleague && !person.isContact;
   const show = (text: string, field: keyof typeof Hidden) => (isMe || !(isStranger || isHidden(field)) ? text : "");
-  // Whoever is a contact outside has shown the number to this viewer alone.
+  // People of other companies have shown their number to this viewer only.
   const isInDirectory = person.isColleague === 1 && !isMe;
   const isMobileHeldBack = holdsMobilesBack && isInDirectory && !isHidden("mobile") && person.mobile !== "";
   const unit = isHidden("unit") && !isMe ? undefined : units.get(person.userId);
@@ -136,7 +136,7 @@ function recordOf(person: Person, { viewer, units, customFields, holdsMobilesBac
   };
 }
 
-/** Those that are filled in; their owner gets the others too, to fill them in. */
+/** Fields that have a value. The person themselves also gets the empty ones, to fill them in. */
 function fieldsOf(
   { customValues, isColleague }: Person,
   fields: Policies["customFields"],

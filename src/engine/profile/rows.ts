@@ -5,7 +5,7 @@ import type { Context } from "../context.ts";
 import { membersOf, unitsOf } from "./departments.ts";
 import { Hidden } from "./hidden.ts";
 
-/** The people in these departments. Whoever asks for the next part gets it from the list that was begun. */
+/** Lists the members of these departments in parts. Later parts come from the list that was made for the first one. */
 export function listMembers(
   context: Context,
   departmentIds: readonly DepartmentId[],

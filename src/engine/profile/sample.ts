@@ -47,7 +47,9 @@ const departments: [id: number, company: string, parent: number | null, name: st
 
 type Person = [name: string, spelling: string, gender: 1 | 2, department: number, position: string, account?: string];
 
-/** Every second one has a picture. An account without a name of its own is called like the person. */
+/**
+ * Every second person gets a picture. Without an account of their own, people get one that is spelled like their name.
+ */
 const people: Person[] = [
   ["林晓雨", "lin xiao yu", 2, 120, "项目经理"],
   ["陈志远", "chen zhi yuan", 1, 120, "平台架构师"],
@@ -119,7 +121,7 @@ const people: Person[] = [
   ["莫知秋", "mo zhi qiu", 1, 500, "实验员", "code147"],
 ];
 
-/** Everybody else has one name. */
+/** All others have no English name. */
 const englishNames: Record<string, string> = {
   陈志远: "Zhiyuan Chen",
   周若彤: "Ruotong Zhou",
@@ -161,7 +163,7 @@ const policies: Omit<Policies, keyof ServicePolicies | "loginCodeSeconds" | "thi
   awayAfter: 300,
 };
 
-/** What a new organisation starts with: people to meet, and somebody for each way that a sign-in can go. */
+/** Adds the sample organisation: people, and an account for each possible outcome of a sign-in. */
 export function addSample(organisation: Writer): void {
   for (const [key, value] of Object.entries(policies)) {
     organisation.run`INSERT INTO policies (key, value) VALUES (${key}, ${JSON.stringify(value)})`;
@@ -212,7 +214,7 @@ function addPeople(organisation: Writer): void {
   });
 }
 
-/** The accounts that are called after a code are refused with it until something is done. */
+/** Accounts such as "code129" are refused with that code until its cause is removed. */
 function addWaysToSignIn(organisation: Writer): void {
   const person = (account: string) => personOf(organisation, account);
   const passwordStates = { newcomer: "initial", code129: "expired", code130: "reset", code144: "weak" };
@@ -227,7 +229,7 @@ function addWaysToSignIn(organisation: Writer): void {
   for (const account of ["code145", "code146", "code147", "code150"]) {
     organisation.run`UPDATE accounts SET checks_devices = 1 WHERE person = ${person(account)}`;
   }
-  // A lock that does not run out, on whichever machine the sample is tried.
+  // This lock never expires.
   organisation.run`
     INSERT INTO devices (person, device, wrong_checks, last_wrong_check)
     VALUES (${person("code147")}, ${EVERY_DEVICE}, 3, ${Number.MAX_SAFE_INTEGER})`;
@@ -241,7 +243,7 @@ function addWaysToSignIn(organisation: Writer): void {
   }
 }
 
-/** What makes a directory out of a list: several jobs, notes, favourites, contacts outside, and people with rules. */
+/** Adds people with several jobs, notes, favourites, contacts outside, and contact requests. */
 function addAcquaintances(organisation: Writer): void {
   const person = (account: string) => personOf(organisation, account);
   const lin = person("linxiaoyu");
@@ -275,7 +277,7 @@ function addAcquaintances(organisation: Writer): void {
       (${mia!.id}, ${lin}, '你好，我是 Mia，想请教数据开放平台的问题。', 1),
       (${person("qiaoanna")}, ${lin}, '我是云麓设计的乔安娜，一起做年报视觉。', 4)`;
 
-  // One phone in three companies; the last one has only invited her.
+  // The same number in three companies. In the last one she has not accepted the invitation yet.
   for (const account of ["zhouruotong.yunlu", "zhouruotong.beita"]) {
     organisation.run`
       UPDATE people SET mobile = (SELECT mobile FROM people WHERE id = ${zhou}) WHERE id = ${person(account)}`;

@@ -46,7 +46,7 @@ export function findPeople(context: Context, keyword: string, most: number, amon
   return found.map(({ userId }) => userId);
 }
 
-/** Why somebody was found whose name does not show it. */
+/** The field by which somebody was found, if it is not their name. */
 export function whyFound({ name, py, remarkName, englishName, account, phone }: UserRecord, keyword: string): string {
   const wanted = caseless(keyword.trim());
   const has = (text: string) => caseless(text).includes(wanted);

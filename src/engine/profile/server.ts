@@ -9,7 +9,7 @@ import { policy } from "./policies.ts";
 
 const HELP_ADDRESS_KEY = "qz253_help_url";
 
-/** Which organisation this installation belongs to. All of them lie in the organisation's file, under one name. */
+/** Commands that choose the organisation of this installation. All names lead to the same file. */
 export const server: Handlers<ServerCommands> = {
   "profile/getDefaultLoginServerStatus": (_, { installation }) => {
     const known = recall(installation, "server");
@@ -111,14 +111,14 @@ function keepServer(context: Context, found: Facts["server"]): void {
   keepHelpAddress(context);
 }
 
-/** After a repair: nobody needs to know the domain by heart that they have once typed. */
+/** Restores the chosen server after the client's store was repaired, so that nobody has to enter it again. */
 export function restoreServer(context: Context): void {
   const { installation, organisation } = context;
   const known = recall(installation, "server");
   keepServer(context, known ?? { agencyName: policy(organisation, "agencyName"), isConfigured: true });
 }
 
-/** Pages read it among their own values, before anybody has signed in. */
+/** Copies the address of the help pages to where pages read it before a sign-in. */
 export function keepHelpAddress({ installation, organisation }: Context): void {
   const helpUrl = policy(organisation, "helpUrl");
   if (helpUrl) installation.run`INSERT OR REPLACE INTO key_values VALUES (${HELP_ADDRESS_KEY}, ${helpUrl})`;

@@ -20,38 +20,38 @@ import { policy } from "./policies.ts";
 import { Presence, setPresence, stayPresent } from "./presence.ts";
 import type { SignIn } from "./signIn.ts";
 
-/** What this client knows until it ends. None of it is stored. */
+/** State of this client while it runs. None of it is stored. */
 export interface Session {
   /** Who is signed in here. */
   userId?: UserId;
-  /** The open session's fingerprint, as the organisation keeps it. */
+  /** Fingerprint of the session's token. The organisation's file has it too. */
   fingerprint?: string;
   signIn?: SignIn;
-  /** A number whose owner is here: a code sent to it came back. */
+  /** A phone number that was confirmed by a code. */
   phone?: { callingCode: string; mobile: string };
   phoneRequest?: PhoneRequest;
   codes: Map<string, SentCode>;
-  /** The latest, for tests. */
+  /** The last desktop notice, for tests. */
   notice?: Notice;
-  /** Nothing without a call or a session of remote help. */
+  /** Undefined while there is no call, meeting or remote help. */
   callMedia?: CallMedia;
-  /** This person has hung up there. */
+  /** Rooms in which this person has hung up, and which they have still to leave. */
   roomsToLeave: Set<string>;
-  /** People whose presence was asked for. */
+  /** People whose presence pages have asked for. Changes are pushed to them. */
   watched: Set<UserId>;
   heartbeat?: NodeJS.Timeout;
-  /** Colleagues whom nobody plays answer by themselves. Tests have their quiet. */
+  /** Sample colleagues answer automatically. Switched off in tests. */
   hasLiveColleagues: boolean;
-  /** Who is in the departments that a page reads part by part. */
+  /** The members that `listMembers` is returning in parts. */
   listed?: { scope: string; userIds: UserId[] };
-  /** How much of the directory has arrived, and which departments have not. Only trials hold anything back. */
+  /** For trying out a slow download of the directory: its progress, and the departments that are still missing. */
   directoryPercent: number;
   awaitedDepartments: ReadonlySet<DepartmentId>;
-  /** The organisation's configuration as this client saw it last, by its subjects. */
+  /** Versions of the organisation's settings that this client has seen last, by subject. */
   seenConfiguration: Map<number, string>;
-  /** Whether the pages of this client offer the drive, as they were told last. */
+  /** Whether pages were last told that the drive is switched on. */
   toldDriveState: boolean | undefined;
-  /** The workbench as this client knows it. Nothing as long as it has not asked for it. */
+  /** The list of applications that pages got last. Undefined if they have not asked for it. */
   seenApps?: string;
 }
 
@@ -81,7 +81,9 @@ export function deviceOf(installation: Installation): string {
   return device;
 }
 
-/** Signs in for good: the next start can go on with it. An account is signed in on one computer at a time. */
+/**
+ * Opens a session, which the next start of the client continues. It ends the account's session on any other computer.
+ */
 export function openSession(context: Context, { userId, account, method }: SignIn): void {
   const { installation, organisation, dataDir } = context;
   closeSession(context);
@@ -103,7 +105,7 @@ export function openSession(context: Context, { userId, account, method }: SignI
   enter(context, userId, token, isNewDevice);
 }
 
-/** Whoever follows an invitation appears in the directory. */
+/** People who accept an invitation become members and appear in the directory. */
 function join(change: Change, userId: UserId): void {
   change.run`UPDATE people SET status = 'member', joined = unixepoch() WHERE id = ${userId}`;
   const departments = change.rows<{ id: DepartmentId }>`SELECT department AS id FROM members WHERE person = ${userId}`;
@@ -111,17 +113,17 @@ function join(change: Change, userId: UserId): void {
   change.announce("directoryChanged", { departmentIds: departments.map(({ id }) => id) });
 }
 
-/** Signs an account out wherever it is signed in. */
+/** Ends the session of an account, on whichever computer it is. */
 export function endSessions(change: Change, userId: UserId, reason: LogoutPushCode): void {
   const open = change.row<{ token: string }>`DELETE FROM sessions WHERE person = ${userId} RETURNING token`;
   if (!open) return;
   leaveAll(change, userId);
-  // Whoever has just signed in elsewhere is not offline in between.
+  // If the person has signed in on another computer, they stay online.
   if (reason !== LogoutPushCode.OUT_BY_PC) setPresence(change, userId, Presence.offline);
   change.announce("sessionEnded", { fingerprint: open.token, reason });
 }
 
-/** Who could sign in without a password, as long as nobody has ended the session from elsewhere. */
+/** The person who can continue their last session without a password. Undefined if it was ended from another place. */
 export function resumable({ installation, organisation }: Context): UserId | undefined {
   const stored = recall(installation, "session");
   if (!stored) return undefined;
@@ -154,7 +156,10 @@ function enter(context: Context, userId: UserId, token: string, isNewDevice: boo
   loadInitialData(context);
 }
 
-/** Signs out: first here, whatever the organisation answers. Also whom this client has not gone on with since its start. */
+/**
+ * Signs out, also if the organisation cannot be reached, and also a session that this start of the client has not
+ * continued.
+ */
 export function closeSession(context: Context): void {
   const stored = recall(context.installation, "session");
   const { userId = stored?.userId, fingerprint = fingerprintOf(stored?.token ?? "") } = context.session;
@@ -169,14 +174,16 @@ export function closeSession(context: Context): void {
   });
 }
 
-/** Somebody ended a session. When it was the one of this client, its person has to sign in again. */
+/**
+ * Called when a session was ended from another place. If it was that of this client, its person has to sign in again.
+ */
 export function hearEnd({ fingerprint, reason }: SessionEnd, context: Context): Push[] {
   const { session } = context;
   if (session.userId === undefined || session.fingerprint !== fingerprint) return [];
   return [endHere(context, session.userId, reason)];
 }
 
-/** Somebody ended the session while this client was not running: whose it was learns of it at the next start. */
+/** At the start: tells the person if their session was ended while the client was not running. */
 export function tellMissedEnd(context: Context): void {
   const { installation, organisation, push } = context;
   const stored = recall(installation, "session");
@@ -185,7 +192,8 @@ export function tellMissedEnd(context: Context): void {
   const heard = organisation.row<{ reason: LogoutPushCode }>`
     SELECT event ->> 'reason' AS reason FROM events
     WHERE kind = 'sessionEnded' AND event ->> 'fingerprint' = ${fingerprintOf(token)}`;
-  // Events are kept for a day only. An organisation that was put back from a copy may know an older session of this client.
+  // The event may be deleted by now. And after a restored backup the organisation may know an older session of this
+  // client.
   const isElsewhere =
     organisation.row`
       SELECT 1 FROM sessions WHERE person = ${userId} AND device <> ${deviceOf(installation)}` !== undefined;
@@ -197,12 +205,12 @@ function endHere(context: Context, userId: UserId, reason: LogoutPushCode): Push
   const { session } = context;
   forgetPerson(context);
   session.signIn = { userId, account: "", method: "account", isProven: false };
-  // Without a text the client speaks of another computer.
+  // Pages have a text for a sign-in on another computer themselves.
   const reasonTip = reason === LogoutPushCode.RESET_PWD ? i18n.t("密码已被修改，请重新登录") : "";
   return { eventName: "profile/logoutOkEnd", eventData: { reason, reasonTip } };
 }
 
-/** Leaves nothing on this machine that shows whom this person knew. */
+/** Removes from this machine what would show whom this person knew. */
 function forgetPerson(context: Context): void {
   const { session, installation, dataDir } = context;
   clearInterval(session.heartbeat);

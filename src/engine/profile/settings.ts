@@ -10,7 +10,7 @@ import { switchValue } from "../data/switches.ts";
 import { recall, remember } from "./facts.ts";
 import { personalValue, setPersonalValue } from "./personal.ts";
 
-/** The client's folder among a person's downloads. */
+/** Name of the client's folder in the downloads. */
 const PACKAGE_NAME = "dezaziduze";
 
 type GeneralOperation = SettingsCommands["profile/OperationGeneralSetting"]["args"]["operation"];
@@ -94,7 +94,7 @@ export const settings: Handlers<Pick<SettingsCommands, PersonalCommand>> = {
   "profile/activeMainWindow": () => undefined,
 };
 
-/** What the person has chosen on this machine, else what the organisation suggests. */
+/** What this person has changed in the settings on this machine. */
 export function ownDownloadSettings({ installation, session }: Context): Partial<GeneralSetting> {
   return (session.userId && recall(installation, "generalSetting", session.userId)) || {};
 }
@@ -122,7 +122,7 @@ function generalSetting(context: Context): Required<GeneralSetting> {
   };
 }
 
-/** Where this person wants to find what they download. */
+/** The folder for this person's downloads. */
 export function downloadFolderOf(context: Context): string {
   return generalSetting(context).fileDownloadPath;
 }
@@ -132,14 +132,14 @@ function existing(folder: string): string {
   return folder;
 }
 
-/** Desktops name this folder in the person's language. */
+/** The desktop's downloads folder, whose name depends on the language. */
 function downloadFolder(): string {
   const config = process.env.XDG_CONFIG_HOME || join(homedir(), ".config");
   try {
     const named = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(readFileSync(join(config, "user-dirs.dirs"), "utf8"));
     if (named?.[1]) return named[1].replace("$HOME", homedir());
   } catch {
-    // This desktop names none.
+    // The desktop has no setting for it.
   }
   return join(homedir(), "Downloads");
 }

@@ -11,28 +11,28 @@ import { policy } from "./policies.ts";
 import { deviceOf, openSession } from "./session.ts";
 import { EVERY_DEVICE } from "./tables.ts";
 
-/** A sign-in on its way. Its later steps name no account: a client has one at a time. */
+/** A sign-in that is not complete yet. There is one at a time, so its later steps do not name the account. */
 export interface SignIn {
   userId: UserId;
-  /** What was typed to sign in, to be offered the next time. */
+  /** The name as it was typed. It is offered at the next sign-in. */
   account: string;
   method: SignInMethod;
-  /** The person is who they say: their password, or a code sent to their phone, was right. */
+  /** The password, or a code sent to the phone, was right. */
   isProven: boolean;
   knowsPassword?: boolean;
-  /** Passed the identity check of a new device. */
+  /** The identity check for a new device was passed. */
   isChecked?: boolean;
-  /** Knows a colleague's number, and may bind a phone or mail address of their own to pass the check. */
+  /** Has named a colleague's number, and may bind a phone or mail address to pass the check. */
   knowsColleague?: boolean;
-  /** Binds nothing now, which the organisation allows. */
+  /** Has chosen to bind nothing yet. Possible where the organisation only suggests it. */
   skipsBinding?: boolean;
-  /** Goes on with a session from before: no password was asked for, so a lock against guessing does not count. */
+  /** Continues an earlier session without a password. A lock after wrong passwords does not apply. */
   isResumed?: boolean;
-  /** Comes back with the new password that this sign-in asked for. */
+  /** Has to be sent along with the new password that this sign-in asks for. */
   token?: string;
 }
 
-/** A code, a colleague's number or an administrator lets such a device in. */
+/** Codes for a device that has to be allowed first: by a code, a colleague's number or an administrator. */
 export const DEVICE_CHECKS = new Set<number>([
   Obstacle.newDeviceWithPhone,
   Obstacle.newDeviceWithMail,
@@ -42,14 +42,14 @@ export const DEVICE_CHECKS = new Set<number>([
 const WRONG_CHECKS = 3;
 const DEVICE_LOCK_MS = 24 * 60 * 60_000;
 
-/** Goes on as far as nothing is in the way: to the open session, or to what the person has to do first. */
+/** Continues the sign-in: opens the session, or returns what the person has to do first. */
 export function proceed(context: Context, open = openSession): LoginResult {
   const result = stateOfSignIn(context);
   if (!result.isNeedChangePassword && !result.isUnlockResetPasswordKey) open(context, provenSignIn(context));
   return result;
 }
 
-/** What a sign-in still needs. Refused when that has to be done before anything else. */
+/** What the sign-in still needs. Throws if that has to be done before anything else. */
 export function stateOfSignIn(context: Context): LoginResult {
   const signIn = provenSignIn(context);
   const account = accountOf(context.organisation, signIn.userId);
@@ -73,7 +73,7 @@ export function signInLost(): Refusal {
   return new Refusal(FAILED, i18n.t("登录已失效，请重新登录"));
 }
 
-/** The first thing that stands between a person and the session. */
+/** The first reason why the session cannot be opened yet, if there is one. */
 export function obstacleOf(context: Context, signIn: SignIn, account: Account): Refusal | undefined {
   const refusal = (code: number, message = "", details: LoginResult = {}) =>
     new Refusal(code, message, { ...knownOf(account, signIn), ...details });

@@ -48,10 +48,10 @@ export const signInCommands: Handlers<SessionCommands> = {
     try {
       closeSession(context);
     } catch (error) {
-      // Here it is over, also when the organisation could not be told.
+      // The person is signed out on this machine, even if the organisation could not be told.
       if (context.session.userId) throw error;
     } finally {
-      // Clients leave their signed-in view on this push alone.
+      // Pages return to the sign-in on this push only.
       const eventData = { reason: LogoutPushCode.LOGOUT_SELF, reasonTip: "" };
       context.push({ eventName: "profile/logoutOkEnd", eventData });
     }
@@ -117,7 +117,7 @@ function resume(context: Context): LoginResult {
   return proceed(context, resumeSession);
 }
 
-/** The person of a company that the phone signs in to: nobody else's record is taken. */
+/** Selects the person of one of the companies in which the phone number is known. Other people's ids are refused. */
 function claimByPhone(context: Context, corpany: LoginCorpRecord): SignIn {
   const { session } = context;
   const { userId } = companiesOfPhone(context).find(({ userId }) => userId === corpany.userId) ?? {};

@@ -5,7 +5,7 @@ interface Spelling {
 
 /** How a name is typed on a Latin keyboard: "林晓雨" is "lin xiao yu", or "lxy" in short. */
 export async function spell(name: string): Promise<Spelling> {
-  // The dictionary is large, and names seldom change.
+  // Loaded when needed: the dictionary is large, and names seldom change.
   const { pinyin } = await import("pinyin-pro");
   const syllables = pinyin(name, {
     toneType: "none",
@@ -17,10 +17,10 @@ export async function spell(name: string): Promise<Spelling> {
   return { pinyin: syllables.join(" "), initials: syllables.map(([letter]) => letter).join("") };
 }
 
-/** A search asks about the same names with every letter. */
+/** Cached, because a search spells the same names again with every letter. */
 const spellings = new Map<string, Spelling>();
 
-/** Whether letters begin at a syllable of the name and follow it from there, or follow its initials. */
+/** Whether the typed letters match the name's pinyin from the beginning of a syllable, or its initials. */
 export async function soundsLike(name: string, letters: string): Promise<boolean> {
   if (!spellings.has(name)) spellings.set(name, await spell(name));
   const { pinyin, initials } = spellings.get(name)!;

@@ -193,5 +193,5 @@ export const otherCapitalsView = `
   CREATE VIEW other_capitals AS
     SELECT id, search_text FROM people WHERE search_text GLOB '*[\u00b5-\u1fff\u2126-\u2d2f\ua640-\uabff\uf900-\ufb4e\uff21-\uff3a]*';`;
 
-/** In the place of a device: what the row says holds for all that are new. */
+/** In the column `device` it stands for all devices that are not known yet. */
 export const EVERY_DEVICE = "*";

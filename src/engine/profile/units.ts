@@ -5,10 +5,10 @@ import { departmentsOf, waysDown } from "./departments.ts";
 import { departmentsIn, isAwaited, mainUnitOf, ownDepartments, rootOf, scopeOf } from "./directory.ts";
 import { listMembers } from "./rows.ts";
 
-/** A push tells when the unit is there. */
+/** The unit is not ready yet. A push tells when it is. */
 const LOADING = 100;
 
-/** The directory as clients ask for it where the organisation is divided into units. */
+/** Commands for the directory of organisations that are divided into units. */
 export const units: Handlers<UnitCommands> = {
   "profile/bigarchGetRootParty": (_, context) => ({ department: rootOf(context) }),
 

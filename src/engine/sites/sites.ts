@@ -34,7 +34,7 @@ export function openSites(organisation: Organisation, log: Log): Sites {
       if (present === undefined || present === id) {
         const end = await serveAt(port, id, { organisation, log }).catch(() => undefined);
         if (end) served = { port, stop: end };
-        // If another user of this machine serves the port, the system does not let this client join in. It need not.
+        // This fails if a client of another user serves the port. Then that one serves it alone.
         if (end || present === id) return port;
       }
       const other = String(newPort());

@@ -93,7 +93,7 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
     case "talk": {
       const document = openDocument(organisation, person, docId);
       if (!document) return undefined;
-      // The values are placeholders: the client opens the chat by its id.
+      // Clients do nothing on this request. The next one opens the chat.
       wish(organisation, person, "cabora/kelvo_openDiscussWindowWithUser", {
         ...point,
         docId,
