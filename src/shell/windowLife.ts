@@ -55,8 +55,6 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
       devtools.send("Target.getTargets", {}),
       devtools.send("Fetch.enable", { patterns }),
       devtools.send("Target.setDiscoverTargets", { discover: true }),
-      // All others are refused from now on.
-      devtools.send("Browser.grantPermissions", { origin: PAGE_ORIGIN, permissions }),
     ]);
     const first = targetInfos.find(({ type }) => type === "page");
     if (!first) throw new Error("it has no window");
@@ -119,6 +117,8 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
       devtools.send("Runtime.addBinding", { name: TO_HOST }, session),
     ]).catch(() => {}); // the window has closed meanwhile
     const arriving = started && navigate(page, address);
+    // All others are refused from now on. It takes the browser a while, so the first page is on its way already.
+    if (started) devtools.send("Browser.grantPermissions", { origin: PAGE_ORIGIN, permissions }).catch(() => {});
     Promise.resolve(arriving) // until then the browser would tell when its own empty page was painted
       .then(() => devtools.send("Page.setLifecycleEventsEnabled", { enabled: true }, session))
       .catch(() => {});
