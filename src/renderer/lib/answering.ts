@@ -6,8 +6,8 @@ import { useWindowNews } from "./listening.ts";
 type Selector = "chatSelector" | "miniChatSelector" | "screenSelect";
 
 /**
- * For the page of a window in which others have something chosen. Each asker gets one answer: an earlier one gives way
- * to the next, and when the window only closes, the host tells whoever still waits.
+ * For the page of a window in which people choose something for another window. Each request gets one answer: a new
+ * request cancels the earlier one. When the window is closed without an answer, the host tells the one who waits.
  */
 export function useAnswering<Route extends Selector>(
   route: Route,

@@ -11,27 +11,27 @@ export interface ToastOptions {
   iconSrc?: string;
 }
 
-/** What the page's root offers to code that is no component and therefore cannot import it. */
+/** Parts of the page's root that code outside of components needs and cannot import. */
 export interface AppContext {
-  /** The page's own dialog. The next one takes its place, and whoever asked before hears nothing any more. */
+  /** The page's own dialog. A new dialog replaces it, and the earlier callback is not called. */
   $dialog: {
-    /** With another window's id the dialog shows there. Has an outcome only with `needPromise`. */
+    /** With another window's id the dialog is shown there. Answers only with `needPromise`. */
     show(options?: DialogOptions, callback?: OnResult, targetWindowId?: WindowId): Promise<DialogResult | undefined>;
     close(): void;
   };
-  /** Chooses where a dialog shows by its options. */
+  /** Decides by the options where a dialog is shown. */
   dialog: {
     show(options?: DialogOptions, callback?: OnResult, windowId?: WindowId): void;
     closeAll(): void;
   };
-  /** For windows too small for a dialog: one window shows the dialogs of all, one after the other. */
+  /** One dialog window for all windows that are too small. It shows one dialog after the other. */
   dialogBox: {
     show(options: DialogOptions, callback?: OnResult): void;
-    /** Also those that other windows wait for. Nobody gets an answer. */
+    /** Also closes dialogs of other windows. Nobody gets an answer. */
     hideAllWindow(): void;
   };
   $toast(options: ToastOptions): void;
-  /** What follows the name of somebody from another unit. */
+  /** The text after the name of a person from another unit. */
   unitName(user: Partial<Pick<UserRecord, "unitName">>): string;
 }
 
@@ -43,27 +43,27 @@ export const appHelper = {
   },
   getContext: (): AppContext => context,
 
-  /** Told by the main window, asked by any. */
+  /** Set by the main window, read by all. */
   enterHome: (isEntered: boolean) => ipcSetGlobalAttr("isEnteredHome", isEntered),
   isEnteredHome: async () => (await ipcGetGlobalAttr("isEnteredHome")) === true,
 
   quit: () => ipcSend("mQuit"),
 
-  /** Puts the values in the places of "{0}", "{1}" … */
+  /** Replaces "{0}", "{1}" and so on by the values. */
   stringFormat: (template: string, values: unknown[]) =>
     template.replace(/\{(\d+)\}/g, (place, at) => String(values[at] ?? place)),
 };
 
-/** A dialog of this page, with what the person answers. */
+/** Shows a dialog in this page and answers what the person has chosen. */
 export const ask = (options: DialogOptions): Promise<DialogResult | undefined> =>
   context.$dialog.show({ ...options, needPromise: true });
 
-/** For two buttons, of which the second goes on. */
+/** For a dialog with two buttons: true for the second one. */
 export async function agrees(options: DialogOptions): Promise<boolean> {
   const answer = await ask({ type: "info", title: t("提示"), buttons: [t("取消"), t("确定")], ...options });
   return answer !== undefined && "index" in answer && answer.index === 1;
 }
 
-/** A line that shows for a moment and asks nothing. */
+/** Shows a line for a moment. */
 export const toast = (tips: string): void => context.$toast({ tips });
 export const toastFailure = (tips: string): void => context.$toast({ tips, iconSrc: "/static/image/icons/failed.svg" });

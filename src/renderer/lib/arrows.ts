@@ -2,7 +2,9 @@ import { onScopeDispose, type ShallowRef, watch } from "vue";
 
 const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
 
-/** The Tab key stops once among these buttons, at the one used last; arrows lead from one to the next in sight. */
+/**
+ * Makes a group of buttons one stop of the Tab key: it leads to the button used last, and arrows lead to the others.
+ */
 export function useArrows(area: Readonly<ShallowRef<HTMLElement | null>>) {
   const buttons = () => [...(area.value?.querySelectorAll("button") ?? [])];
   let stop: HTMLButtonElement | undefined;
@@ -62,7 +64,7 @@ function buttonAfter(key: string, buttons: HTMLElement[]): HTMLElement | undefin
   return undefined;
 }
 
-/** In the next row: of those that stand equally high, the one whose middle is nearest. */
+/** The element in the next row whose middle is nearest. */
 function nearest(from: HTMLElement, others: HTMLElement[]): HTMLElement | undefined {
   const here = middleOf(from);
   let best: { button: HTMLElement; x: number; y: number } | undefined;

@@ -12,10 +12,10 @@ import {
 type Name = keyof AskedDialogs;
 type Answer<Asked extends Name> = AskedDialogs[Asked]["answer"];
 
-/** Nobody says when a window has gone with its dialog. */
+/** No event tells that a window was closed together with its dialog, so it is checked. */
 const LOOKS_EVERY_MS = 1000;
 
-/** Has another window's page ask the person. Nothing when that window closes without an answer. */
+/** Shows a dialog in another window. Answers nothing when that window closes first. */
 export async function askInWindow<Asked extends Name>(
   id: WindowId,
   name: Asked,
@@ -37,7 +37,7 @@ export async function askInWindow<Asked extends Name>(
   return answer;
 }
 
-/** Opens a window for one question. The host answers for a window that is closed without doing so. */
+/** Opens a window for one question. If it is closed without an answer, the host answers. */
 export async function askInOwnWindow<Asked extends Name>(
   name: Asked,
   open: (place: { preWinId: WindowId; request: string }) => Promise<unknown>,
@@ -51,7 +51,7 @@ export async function askInOwnWindow<Asked extends Name>(
 function hearAnswer<Asked extends Name>(name: Asked, request: string) {
   const { promise, resolve } = Promise.withResolvers<Answer<Asked> | undefined>();
   const hear: PageListener = (answer: Answer<Asked>, answered?: string) => {
-    if (answered === request) settle(answer); // else it is somebody else's
+    if (answered === request) settle(answer); // otherwise it is the answer to another request
   };
   const settle = (answer?: Answer<Asked>) => {
     ipcRemoveListener(answerNames[name], hear);
@@ -61,7 +61,7 @@ function hearAnswer<Asked extends Name>(name: Asked, request: string) {
   return { answer: promise, giveUp: () => settle() };
 }
 
-/** Shows what other windows ask for in this one. */
+/** Shows dialogs for other windows in this one. */
 export function answerWindows<Asked extends Name>(
   name: Asked,
   show: (options: AskedDialogs[Asked]["options"]) => Promise<Answer<Asked>>,
@@ -71,5 +71,5 @@ export function answerWindows<Asked extends Name>(
   ipcOn(name, hear);
 }
 
-/** Name and arguments come from one table. */
+/** The types of both come from one table. */
 const tell = ipcSendMsgByWinId as (id: WindowId, name: string, ...args: unknown[]) => Promise<void>;

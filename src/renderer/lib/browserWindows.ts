@@ -15,46 +15,49 @@ import { pellix } from "./pellix.ts";
 import { t } from "./translator.ts";
 import { windowManager } from "./windowManager.ts";
 
-/** A page that somebody wants to see inside the client: by its address, or as the tab that it has. */
+/** A page to be opened inside the client, by its address or by its tab. */
 export interface WantedPage
   extends Partial<PageHints>,
     Partial<Bounds>,
     Pick<WorkbenchTag, "description" | "senderUserId" | "conversationId" | "post" | "storage" | "page"> {
   url?: string;
   tag?: WorkbenchTag;
-  /** The link is a web app's: a workbench that this window shows takes it. */
+  /** The link comes from a web application: if this window shows a workbench, the page opens there. */
   checkBrowserRoute?: boolean;
-  /** In a window of its own. */
+  /** The page gets a window for itself. */
   isAlone?: boolean;
 }
 
-/** As long as somebody who clicks in a hurry may mean the same page. */
+/** A second click within this time is taken for a double click. */
 const REPEATED_WITHIN_MS = 700;
 const justAsked = new Set<string>();
 
 let workbench: WorkbenchType | undefined;
 let isWorkbenchShown = false;
 
-/** What this window's own web pages open becomes a tab there. So do links that are clicked while it is in sight. */
+/**
+ * Sets the workbench of this window. Pages that its web pages open, and links clicked while it is in sight, become tabs
+ * there.
+ */
 export function setOwnWorkbench(type: WorkbenchType | undefined, isShown = type !== undefined): void {
   workbench = type;
   isWorkbenchShown = isShown;
 }
 
-/** Answers with the id of a new window; with nothing when the page has opened elsewhere. */
+/** Answers the id of a new window; nothing when the page was opened in an existing one. */
 export async function openBrowser(page: WantedPage): Promise<WindowId | undefined> {
   const { url = "" } = page;
   if (isForPhones(url)) return tellForPhones();
   return leavesClient(url) ? checkOutLinkOauth(url) : openInside(page);
 }
 
-/** A page opens another one beside itself. */
+/** Opens a page for another page, in a tab beside it. */
 export function openBeside({ url, post, written, wants }: NewWebWindow, from: BrowserFromType, storage?: VisitStorage) {
   const page = written === undefined ? undefined : writtenPage(written);
   return openBrowser({ url, post, storage, page, from, ...(opensAlone(url) && { ...wants, isAlone: true }) });
 }
 
-/** Nothing is known of it yet, and nobody else could open it by its address. */
+/** A page that was written by another page has no address, so the view itself is moved. */
 const writtenPage = (view: WebViewId): MovedPage => ({
   view,
   header: {
@@ -79,7 +82,9 @@ async function openInside(page: WantedPage): Promise<WindowId | undefined> {
   return openWindow({ browserWinData: { from, tag, isAlone }, x, y, width, height });
 }
 
-/** A whole workbench gets a window of its own. Nothing when it has one already, which comes to the front. */
+/**
+ * Moves a workbench into a window of its own. Answers nothing when it has one already, which is brought to the front.
+ */
 export async function openWorkbench(workbenchData: MovedWorkbench): Promise<WindowId | undefined> {
   return openWindow({ browserWinData: { from: BrowserFromType.workbench, workbenchData } });
 }
@@ -89,7 +94,7 @@ async function openWindow(wanted: WindowParams["browser"] & Partial<Bounds>): Pr
   if (id !== TOO_MANY_BROWSER_WINDOWS) return id;
   toast(t("最多只能打开3个独立窗口"));
   const { from, tag } = wanted.browserWinData;
-  // Unseen, it may wait for somebody, and hold up the page that has written it.
+  // In a hidden view it could wait for an answer of the person, and block the page that has written it.
   if (from === BrowserFromType.webview && tag?.page) ipcInvoke("web_view", tag.page.view, ["close"]).catch(() => {});
   return undefined;
 }
@@ -102,7 +107,7 @@ function isRepeated(page: WantedPage): boolean {
   return false;
 }
 
-/** A link opens a tab of its own each time. One that has a tab already, or an application's, keeps its id. */
+/** A link gets a new tab each time. A page that has a tab, or belongs to an application, keeps its id. */
 function tagFor({ url = "", tag, ...page }: WantedPage, from: BrowserFromType): WorkbenchTag {
   const { title = "", previewImageUrl = "", isFromOutConv = false, showFixedTitle = false } = page;
   const { description = "", senderUserId, conversationId, post, storage, page: shown } = page;
@@ -124,12 +129,13 @@ export async function tellForPhones(): Promise<undefined> {
   await ask({ type: "info", title: t("提示"), message, buttons: [t("我知道了")], showClose: true, showMask: true });
 }
 
-/** An address may say that it belongs into the system's browser. */
+/** Whether the address itself says that it opens in the system's browser. */
 export const leavesClient = (url: string) => toParams(url)?.target?.startsWith("out") ?? false;
 
-/** Opens an address outside, unless it has to pass the organisation's sign-in first. */
+/** Opens an address in the system's browser, unless it needs the organisation's sign-in first. */
 export async function checkOutLinkOauth(url: string): Promise<undefined> {
-  const address = await checkOAuth(url).catch(() => url); // the page itself will ask who is there
+  // without an answer the page is opened as it is, and asks for the sign-in itself
+  const address = await checkOAuth(url).catch(() => url);
   if (address === url) await pellix.openExternal(url, browserNamedIn(url));
   else await openInside({ url: await replaceAdminIpOrDomain(address) });
 }

@@ -2,7 +2,7 @@ import { loadPicture } from "./localPicture.ts";
 
 const FOCUSED_WITHIN_MS = 5000;
 
-/** The browser lets only the page write that has the keys: a menu gives them back a moment after it was clicked. */
+/** The browser lets only a focused page write. After a click in a menu the focus comes back with a short delay. */
 function focused(): Promise<void> {
   if (document.hasFocus()) return Promise.resolve();
   return new Promise((resolve) => {
@@ -16,7 +16,7 @@ export async function copyText(text: string): Promise<void> {
   await navigator.clipboard.writeText(text);
 }
 
-/** Which every program takes. Fails when it is no picture. */
+/** PNG, because every program takes it. Rejects when the file is no picture. */
 export async function pngOf(path: string): Promise<Blob> {
   const picture = await loadPicture(path);
   const canvas = new OffscreenCanvas(picture.naturalWidth, picture.naturalHeight);

@@ -4,10 +4,10 @@ import { ask } from "./appHelper.ts";
 import { useWindowMessage } from "./listening.ts";
 import { t } from "./translator.ts";
 
-/** A part of the page and whether it has something to lose. */
+/** Tells whether a part of the page has something to lose. */
 type Part = () => boolean;
 
-/** The host is told as long as any part of the page has something to lose. */
+/** Tells the host whether any part of the page has something to lose. */
 function teller(name: "decidesClosing" | "hasUnsaved") {
   const having = new Set<Part>();
   return (part: Part): void => {
@@ -26,22 +26,22 @@ const tellClosing = teller("decidesClosing");
 
 interface Begun {
   hasChanges: Part;
-  /** In the place of the question that all others share. */
+  /** Asked instead of the common question. */
   askFirst?: () => unknown;
-  /** For what ends before the window does. */
+  /** Closes a part that can end before the window. */
   goAway?: () => void;
 }
-/** The last one was begun last, and is asked first. */
+/** The part that was begun last comes last and is asked first. */
 const begun: Begun[] = [];
 
 /**
- * As long as there is something to lose, closing the window asks first: by its title bar, a key or the desktop. Without
- * a question of its own the person is asked whether they give up what they have written.
+ * While there is something to lose, closing the window asks first, whether by title bar, key or desktop. Without a
+ * question of its own the common one is asked: whether to give up what is written.
  */
 export function askBeforeClosing(
   hasChanges: Part,
   askFirst?: () => unknown,
-  /** What the page has written is there again after the next start. */
+  /** The page stores what is written, so it is there after the next start. */
   { isKept = false } = {},
 ): { close: () => void } {
   listen({ hasChanges, askFirst });
@@ -49,12 +49,12 @@ export function askBeforeClosing(
   return { close };
 }
 
-/** One choice is made again in a moment. */
+/** A single choice can easily be repeated, so it is not worth a question. */
 export const takeLonger = (choices: number): boolean => choices > 1;
 
 /**
- * For a dialog, which `goAway` ends. Whoever presses one of its buttons has decided. Escape and the cross may have been
- * meant for something else: they call what this gives.
+ * For dialogs, which `goAway` closes. Buttons of a dialog close it at once. Escape and the cross may have been pressed
+ * by mistake, so they call the returned function, which asks.
  */
 export function askBeforeLeavingDialog(hasChanges: Part, goAway: () => void): () => Promise<void> {
   listen({ hasChanges, goAway });
@@ -73,7 +73,7 @@ function listen(own: Begun): void {
 
 const changed = (): Begun[] => begun.filter(({ hasChanges }) => hasChanges());
 
-/** One answer is for all that share the question. */
+/** One answer counts for all parts that share the question. */
 async function leaveWindow({ askFirst }: Begun): Promise<void> {
   if (askFirst) return void askFirst();
   if (!(await givesUpWriting())) return;
@@ -96,10 +96,10 @@ export async function givesUpWriting(): Promise<boolean> {
 }
 
 /**
- * For whatever somebody fills in, in a window or a dialog, and nothing keeps: while there are changes, they are asked
- * before they quit, sign out or start the client anew.
+ * For anything filled in that is not stored: while there are changes, the person is asked before they quit, sign out or
+ * restart the client.
  */
 export const askBeforeLeaving = teller("hasUnsaved");
 
-/** Whether somebody agrees to lose what is not saved, in any window. The session or the client may end then. */
+/** Whether the person agrees to lose what is not saved in any window. Then the session or the client may end. */
 export const mayLeave = (): Promise<boolean> => ipcInvoke("may_leave");

@@ -18,31 +18,34 @@ import { userPool } from "./userPool.ts";
 type Directory = (UserInRow | DepartmentRecord)[];
 
 /**
- * How the directory is asked. What cannot be read rejects where an empty list would pass for an empty department;
- * questions with yes and no, and those for single records, say no.
+ * Questions to the directory. Lists reject when they cannot be read, because an empty list would look like an empty
+ * department. Questions with yes and no, and those for single records, answer no or nothing.
  */
 export interface ContactApi extends SharedApi, DividedApi {}
 
-/** What depends on whether the organisation is divided into units: those have commands of their own. */
+/** Questions with different commands for organisations that are divided into units. */
 interface DividedApi {
   getMainUnit(): Promise<DepartmentRecord | undefined>;
   getRootDepartment(): Promise<DepartmentRecord | undefined>;
   isContactVisible(): Promise<boolean>;
-  /** People first. "notReady": it is on its way to this machine, and a push tells when it is here. */
+  /** People first. "notReady": the department is still being loaded, and a push tells when it is there. */
   getDepartmentChildren(id: DepartmentId): Promise<Directory | "notReady">;
-  /** Whoever is below it, each once. */
+  /** Everybody in the department and below it, each person once. */
   getDepartAllMembers(id: DepartmentId): Promise<UserInRow[]>;
   /** Whether the person at this client belongs to a unit. */
   isUnitDivision(userId?: UserId): Promise<boolean>;
   getCurrUserUnitId(userId?: UserId): Promise<DepartmentId | null>;
   getDepartmentInfo(id: DepartmentId): Promise<DepartmentRecord | undefined>;
-  /** In the order asked, without those that cannot be read. */
+  /** In the order of the ids, without departments that cannot be read. */
   getDepartmentsByIds(ids: DepartmentId[]): Promise<DepartmentRecord[]>;
-  /** Which of them may be picked with everybody in them. */
+  /** The departments that may be picked as a whole. */
   canSelectAllBatch(ids: DepartmentId[]): Promise<ReadonlySet<DepartmentId>>;
-  /** Lets the engine look into a department that only the server knows. */
+  /** Tells the engine of a department that only the server knows, so that it can be opened. */
   saveSearchParty(serverCode: string): Promise<void>;
-  /** Which of these have changed since they were read. Where there are no units, pushes tell all of it. */
+  /**
+   * The departments that have changed since they were read. Without units this is always empty, because pushes tell
+   * everything.
+   */
   getNeedRefreshIds(ids: DepartmentId[]): Promise<DepartmentId[]>;
   isPartyidsMatchUnitid(ids: DepartmentId[], unitId: DepartmentId): Promise<DepartmentId[]>;
 }
@@ -67,7 +70,7 @@ async function read<Name extends Command>(command: Name, args: ArgsOf<Name>): Pr
 
 const PEOPLE_AT_A_TIME = 500;
 
-/** However many there are, nobody's message waits for all of them. */
+/** Reads large departments in parts, so that messages need not wait for all of them. */
 async function readPeople(readPart: (part: ListPart) => Promise<{ users: UserInRow[]; total: number }>) {
   const people: UserInRow[] = [];
   for (;;) {
@@ -77,20 +80,20 @@ async function readPeople(readPart: (part: ListPart) => Promise<{ users: UserInR
   }
 }
 
-/** A refusal says that there is none. Silence says nothing: an empty directory would be a lie. */
+/** A refusal means that there is none. No answer at all rejects, because an empty directory would be wrong. */
 function found<Answer extends { code: number; data: unknown }>({ code, data }: Answer): Answer["data"] | undefined {
   if (code === UNREACHABLE) throw new Error("The directory cannot be reached");
   return code === 0 ? data : undefined;
 }
 
 const shared = {
-  /** Stands for a directory that is hidden. */
+  /** Shown in place of a directory that is hidden. */
   async companyName(): Promise<string> {
     const { code, data } = await requestInTime("profile/getLoginConfig", { queryCanAutoLogin: false });
     return code === 0 ? data.corpName : "";
   },
 
-  /** Whether there are people, or groups with them, for whom the cloud service has to be authorised. */
+  /** Whether there are people or groups for which the cloud service has to be authorised. */
   async hasCollectOutContact(): Promise<boolean> {
     const { code, data } = await requestInTime("conversation/containExternalFrequentContact");
     return code === 0 && data.result;
@@ -104,7 +107,7 @@ const shared = {
   isUnitExternalContactOpened: () => $permission.isExternalContactOpened(),
   isExternalContactOpened: () => $permission.isExternalPermissionOpened(),
 
-  /** People and then departments. */
+  /** People first, then departments. */
   async getFrequentContacts(): Promise<Directory> {
     const [{ userIdList }, { departmentIdList }] = await Promise.all([
       read("conversation/getFrequentContacts", undefined),
@@ -119,7 +122,7 @@ const shared = {
   getCollectedConv: async () => (await read("conversation/getAllCollected", {})).conversations,
   getExternalContacts: async (): Promise<UserInRow[]> => (await read("profile/getAllExternalUsers", undefined)).lists,
 
-  /** Those that this window knows, newest first. */
+  /** Groups that this window knows, the newest first. */
   getAllConv: () => groups().filter((group) => !isExternalConv(group)),
   getAllOutConv: () => groups().filter(isExternalConv),
 
@@ -149,7 +152,7 @@ const shared = {
 
   getUserPaths: (userIds: UserId[]): Promise<ChainsOfPerson[]> => read("profile/getAllDepartmentChains", { userIds }),
 
-  /** Each path goes from the top by the departments to the person. Whoever is in none has their own id alone. */
+  /** The ids from the top department down to the person. For people without a department only their own id. */
   async getUserCompletePaths(userIds: UserId[]): Promise<Map<UserId, string[]>> {
     const paths = await read("profile/getAllDepartmentIdPaths", { userIds });
     return new Map(userIds.filter(Boolean).map((userId) => [userId, paths[userId] ?? [userId]]));
@@ -165,7 +168,10 @@ const shared = {
     });
     return Boolean(needSyncUserOrDepartmentData);
   },
-  /** "profile/organizationProcess" tells how far it is. */
+  /**
+   * Starts the synchronisation. Its progress comes as the push "profile/organizationProcess". False when it was
+   * refused: then no push comes.
+   */
   /** Pushes tell how far it is. False: it was refused, and there will be none. */
   async syncAllOrganizationInfo(): Promise<boolean> {
     return (await requestInTime("profile/syncAllOrganizationInfo")).code === 0;
@@ -238,7 +244,7 @@ const classic: ContactApi = {
   isPartyidsMatchUnitid: async (ids) => ids,
 };
 
-/** The engine's word for a unit that it has begun to load. */
+/** The engine's code for a unit that it has begun to load. */
 const UNIT_IS_LOADING = 100;
 const HIDDEN = 200;
 
@@ -313,16 +319,16 @@ const byUnits: ContactApi = {
 };
 
 export let currentContactApi = classic;
-/** What comes right after the start has to wait for it. */
+/** Resolves when the right variant is known. Calls right after the start wait for it. */
 export let contactApiChosen = Promise.resolve();
 
-/** After the sign-in, and whenever the organisation may have changed its structure. */
+/** Called after the sign-in, and when the organisation's structure may have changed. */
 export function initContactApi(): Promise<void> {
   contactApiChosen = choose(getSwitch);
   return contactApiChosen;
 }
 
-/** The same, for who cannot trust what the main window has kept. */
+/** The same without the value that the main window has stored. */
 export function reinitContactApi(): Promise<void> {
   contactApiChosen = choose(forceGetSwitch);
   return contactApiChosen;

@@ -11,10 +11,10 @@ interface Options extends MenuOptions {
 }
 
 const isOpen = ref(false);
-/** A menu of this window has the focus, and mostly the pointer. */
+/** Whether a menu of this window is open, which then has the focus. */
 export const isMenuOpen = readonly(isOpen);
 
-/** Shows a menu of the desktop. Its key closes it before the person does. */
+/** Shows a menu. It can be closed by its key before the person does. */
 export async function showMenu(items: Item[], { closeCallback, ...options }: Options = {}): Promise<string> {
   if (!Array.isArray(items)) throw new Error("menuItem is not an array");
   const callbacks: CallbackName[] = [];
@@ -23,7 +23,7 @@ export async function showMenu(items: Item[], { closeCallback, ...options }: Opt
     isOpen.value = false;
     throw fault;
   });
-  // Heard from now on: the notice of a menu that this one has replaced came before the answer.
+  // Listens only now: the closing of an earlier menu is told before this answer.
   if (items.length > 0) {
     isOpen.value = true;
     ipcOnce("menu-will-close", () => {
@@ -35,7 +35,7 @@ export async function showMenu(items: Item[], { closeCallback, ...options }: Opt
   return key;
 }
 
-/** Functions stay here; the host gets names to call them by. */
+/** Functions cannot be sent, so the host gets names for them. */
 function forHost(items: Item[], callbacks: CallbackName[]): MenuItem[] {
   return items.map(({ click, submenu, ...item }) => {
     const callback = click && ipcFunctionWarp(click);
@@ -44,21 +44,22 @@ function forHost(items: Item[], callbacks: CallbackName[]): MenuItem[] {
   });
 }
 
-/** Text fields and selected texts have a menu, unless something in them has one of its own. */
+/** Shows a menu for text fields and selected text, unless an element there shows its own. */
 export function offerEditMenus(): void {
   document.addEventListener("contextmenu", (event) => {
     if (!event.defaultPrevented) showEditContextMenu(event);
   });
 }
 
-/** What can be done with the text there. */
+/** A menu with the editing commands that are possible there. */
 function showEditContextMenu(event: MouseEvent): void {
   const { target, button } = event;
   const selection = getSelection();
   if (!selection || !(target instanceof Element)) return;
   const field = fieldAt(event);
   if (field) {
-    const enabled = selection.toString() !== "" && !field.matches("[type=password]"); // the browser hands out none
+    // the browser does not copy passwords
+    const enabled = selection.toString() !== "" && !field.matches("[type=password]");
     const items: Item[] = [
       { label: t("剪切"), role: "cut", enabled },
       { label: t("复制"), role: "copy", enabled },
@@ -72,7 +73,7 @@ function showEditContextMenu(event: MouseEvent): void {
   }
 }
 
-/** Locked fields are none, and neither are boxes to tick. */
+/** Read-only fields and check boxes do not count. */
 function fieldAt({ target }: Pick<Event, "target">): Element | null {
   return target instanceof Element ? target.closest(":read-write") : null;
 }

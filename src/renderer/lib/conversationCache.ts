@@ -1,12 +1,15 @@
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { ConversationId } from "../../bridge/ids.ts";
 
-/** Tells how the cache became what it is. Pages pass it on without copying what is in it. */
+/** All changes of the cache. Pages pass it on without copying the contents. */
 export interface CacheLog {
-  /** Of two logs with the same id the longer one continues the shorter. */
+  /** Of two logs with the same id, the longer one contains the shorter. */
   id: string;
   count: number;
-  /** Each is JSON of `Entry[]`. One blob, however often it has grown: each costs the browser memory when passed on. */
+  /**
+   * Each line is JSON of `Entry[]`. All lines are in one blob, because every blob that is passed on costs the browser
+   * memory.
+   */
   lines: Blob;
 }
 
@@ -15,9 +18,9 @@ type Entry = [id: ConversationId, record: ConversationRecord | null];
 const records = new Map<ConversationId, ConversationRecord>();
 
 let log = emptyLog();
-/** The page that it came from may go on writing under its id. */
+/** The page from which the log comes may go on writing under its id. */
 let isLogTakenOver = false;
-/** Since the log was last written. */
+/** Conversations that have changed since the log was last written. */
 const changed = new Set<ConversationId>();
 
 /** The full record of every conversation. Each reader gets a copy of its own. */
@@ -26,10 +29,12 @@ export const conversation_cache = {
     return copy(records.get(id));
   },
 
-  /** Not a copy, and good for the moment only: groups of thousands are too large to be copied for every message. */
+  /**
+   * Not a copy, and only valid at this moment: records of large groups are too large to be copied for every message.
+   */
   peekConv: (id: ConversationId): Readonly<ConversationRecord> | undefined => records.get(id),
 
-  /** As `peekConv`, in no order. */
+  /** Like `peekConv` for all conversations, in no order. */
   peekAll: (): Readonly<ConversationRecord>[] => [...records.values()],
 
   setConv(record: ConversationRecord): void {
@@ -58,13 +63,13 @@ export const conversation_cache = {
     log = emptyLog();
   },
 
-  /** The whole cache for other pages. Only what has changed since the last time is written anew. */
+  /** The whole cache for other pages. Only changes since the last time are written. */
   share(): CacheLog {
     conversation_cache.shareAhead(Number.POSITIVE_INFINITY);
     return log;
   },
 
-  /** Does some of the work of `share` before anybody waits for it. Whether more is left. */
+  /** Writes a part of the log in advance. Answers whether more is left. */
   shareAhead(most: number): boolean {
     if (changed.size === 0) return false;
     const isMostlyOutdated = log.count > 2 * records.size;
@@ -84,12 +89,12 @@ export const conversation_cache = {
     return changed.size > 0;
   },
 
-  /** Becomes what another page has shared. What this page knows already is not read again. */
+  /** Takes over the cache of another page. What this page has read of the log already is skipped. */
   async takeOver(shared: CacheLog): Promise<void> {
     const known = log;
     const isContinued = changed.size === 0 && shared.id === known.id && shared.lines.size >= known.lines.size;
     const unread = await shared.lines.slice(isContinued ? known.lines.size : 0).text();
-    // Emptied or taken over during the wait.
+    // The cache was emptied or taken over in the meantime.
     if (log !== known) return conversation_cache.takeOver(shared);
     if (!isContinued) conversation_cache.reset();
     for (const line of unread.split("\n").slice(0, -1)) {
@@ -107,7 +112,7 @@ function emptyLog(): CacheLog {
   return { id: crypto.randomUUID(), count: 0, lines: new Blob() };
 }
 
-/** Several times faster than `structuredClone`, which also refuses what the store has made reactive. */
+/** Several times faster than `structuredClone`, which also fails for reactive objects. */
 function copy<Value>(value: Value): Value {
   if (typeof value !== "object" || value === null) return value;
   if (Array.isArray(value)) return value.map((item) => copy(item)) as Value;

@@ -33,14 +33,14 @@ const LARGEST_FILE = 2 ** 31;
 const values = new Map<CorpConfigKey, unknown>();
 let isOwner = false;
 
-/** What the organisation has set. The main window asks the engine once and remembers it for all windows. */
+/** Settings of the organisation. The main window reads them from the engine and keeps them for all windows. */
 export const corpConfig = {
   async get<Key extends CorpConfigKey>(key: Key): Promise<CorpConfigValue<Key>> {
     if (!isOwner) return (await askOwner(key)) as CorpConfigValue<Key>;
     return (values.has(key) ? values.get(key) : await fetchValue(key)) as CorpConfigValue<Key>;
   },
 
-  /** With a value: remembers it. With a key alone: asks for it again. With neither: asks for everything again. */
+  /** With a value it is stored. With only a key that value is read again, without a key all are. */
   async updateCorpConfig<Key extends CorpConfigKey>(key?: Key, value?: CorpConfigValue<Key>): Promise<void> {
     if (key && value !== undefined) values.set(key, value);
     else if (key) await fetchValue(key);
@@ -50,13 +50,13 @@ export const corpConfig = {
     }
   },
 
-  /** From any window: the value has changed, and all windows shall know it. */
+  /** Tells all windows that a value has changed. */
   async needUpdateConfigWithKey(key: CorpConfigKey): Promise<void> {
     const mainId = await ipcGetMainWinId();
     if (mainId) ipcSendMsgByWinId(mainId, UPDATE, key);
   },
 
-  /** Makes this window the one that the others ask. */
+  /** Makes this window the one that keeps the settings. */
   register(): void {
     if (isOwner) return;
     isOwner = true;
@@ -70,7 +70,7 @@ export const corpConfig = {
   clear: () => values.clear(),
 };
 
-/** What the engine refuses has a default until it is asked for again. */
+/** A value that the engine refuses has a default until it is read again. */
 async function fetchValue(key: CorpConfigKey): Promise<unknown> {
   const value = await readValue(key);
   values.set(key, value);
@@ -119,7 +119,7 @@ async function readCorpInfo(key: CorpInfoKey): Promise<unknown> {
   }
 }
 
-/** Without an owner that answers, as before the sign-in, the engine does. */
+/** Asks the window that keeps the settings. If none answers, as before the sign-in, the engine is asked. */
 async function askOwner(key: CorpConfigKey): Promise<unknown> {
   const mainId = await ipcGetMainWinId();
   if (!mainId) return fetchValue(key);

@@ -10,14 +10,14 @@ import { t } from "./translator.ts";
 
 const ACTION = { open: 0, copy: 1, collect: 2, transfer: 3, revoke: 4, delete: 5 } as const;
 
-/** A message, or an entry of a list of files, which has `messageType` in the place of a kind. */
+/** A message, or an entry in a list of files, which has `messageType` instead of a content type. */
 export type Crossing = Partial<
   Pick<PageMessage, "netStatus" | "contentType" | "messageType" | "name" | "isNetworkLimited" | "isNativeSendMessage">
 >;
 
 interface Question {
   message: Crossing | undefined;
-  /** Without one, nobody is told anything. */
+  /** Without an action the person is told nothing. */
   action?: ValueOf<typeof ACTION>;
   showDialog?: boolean;
 }
@@ -43,18 +43,18 @@ const file: Rule = ({ restrictedAllFile, restrictedFileType = [] }, name) => {
 const OF_FILE_ENTRIES: Record<number, Rule> = { 0: file, 1: picture, 3: video };
 
 const known = shallowRef<Known>({});
-/** One for each session: the answers to the last person's questions are dropped. */
+/** Replaced for each session, so that answers to earlier questions are dropped. */
 let started: { asking: Promise<void>; retry?: ReturnType<typeof setTimeout> } | undefined;
 
-/** Some organisations work in two separate networks, and say what may not be opened in the other one. */
+/** Some organisations work in two separate networks, with rules for what may be opened in the other one. */
 export const crosssNetworkManager = {
   ACTION,
 
-  /** As often as one likes. A window that does not call it starts with its first question. */
+  /** Can be called several times. Otherwise the first question starts it. */
   init(): Promise<void> {
     if (started) return started.asking;
     onPush(hear);
-    // Hidden windows hear no pushes.
+    // Hidden windows get no pushes, so they ask again when they are shown.
     globalThis.document?.addEventListener("visibilitychange", askWhenShown);
     started = { asking: Promise.resolve() };
     started.asking = ask();
@@ -68,10 +68,10 @@ export const crosssNetworkManager = {
     known.value = {};
   },
 
-  /** Another value whenever the rules or the network have changed: for `watch`. */
+  /** Changes whenever the rules or the network change. For `watch`. */
   version: (): unknown => known.value,
 
-  /** What `isNetworkLimited` is to be: nothing as long as it depends on rules that have not arrived. Views follow it. */
+  /** The value for `isNetworkLimited`; nothing until the rules are there. Views follow it. */
   markOf(message: Crossing): boolean | undefined {
     const rule = ruleFor(message);
     if (!rule || message.isNativeSendMessage || message.netStatus === UNRESTRICTED) return false;
@@ -89,7 +89,7 @@ export const crosssNetworkManager = {
   checkIsLimitedInCache: (question: Question): boolean => check(question, question.message?.isNetworkLimited),
 };
 
-/** What cannot be judged yet stays shut. */
+/** Until the rules are known, nothing may be opened. */
 function check({ message, action, showDialog = true }: Question, mark: boolean | undefined): boolean {
   if (!message || (action !== undefined && action !== ACTION.open && action !== ACTION.copy)) return false;
   const isLimited = mark ?? crosssNetworkManager.markOf(message) ?? true;
@@ -122,7 +122,7 @@ async function ask(): Promise<void> {
     request("restricted/getRestrictedType", {}),
   ]);
   if (!own || own !== started) return;
-  // What has been pushed meanwhile is newer than the answers.
+  // Values that were pushed in the meantime are newer than the answers.
   const now = known.value;
   known.value = {
     netStatus: status.code === 0 && now.netStatus === before.netStatus ? status.data.netStatus : now.netStatus,

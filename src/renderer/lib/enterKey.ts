@@ -1,10 +1,10 @@
 import { onBeforeUnmount } from "vue";
 import { isComposingOrJustDid, isForInputMethod } from "./keyboard.ts";
 
-/** The Enter that writes out a word in the making may arrive after the composition's end. */
+/** The Enter key that ends a word of an input method may arrive this long after the end of the word. */
 const WRITES_OUT_FOR_MS = 120;
 
-/** For `v-on` of whatever stands around the fields: Enter in one of them submits. */
+/** Listeners for an element around input fields: Enter in one of the fields submits. */
 export function useEnterKey(submit: () => void) {
   return {
     keydown(event: KeyboardEvent): void {
@@ -15,11 +15,11 @@ export function useEnterKey(submit: () => void) {
   };
 }
 
-/** For a page with one thing to do: Enter does it wherever the focus is not on something of its own. */
+/** For a page with one main action: Enter starts it unless the focused element uses the key itself. */
 export function useEnterAnywhere(submit: () => void): void {
   function hear(event: KeyboardEvent): void {
     if (event.key !== "Enter") return;
-    // Held since the page before, where it was meant: the focused button would press itself.
+    // The key is still held from the previous page, and must not press the focused button.
     if (event.repeat) event.preventDefault();
     else if (event.target === document.body) submit();
   }

@@ -8,7 +8,7 @@ interface Step {
 
 const steps: Step[] = [];
 
-/** Until its component goes, Escape does this wherever in the page the focus is, unless the key has a use there. */
+/** Calls `take` when Escape is pressed anywhere in the page, unless the focused element uses the key itself. */
 export function useEscapeAnywhere(take: () => void): void {
   const step = { isDue: useSight(), take };
   steps.push(step);

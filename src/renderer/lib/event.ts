@@ -9,11 +9,14 @@ import type { WorkbenchTag } from "../../bridge/workbench.ts";
 import type { PickedDocument } from "../../common/driveCard.ts";
 import type { WorkbenchType } from "../../common/workbench.ts";
 
-/** What the components of one window tell each other, and the payload. `unknown` is a record that only the feature knows. */
+/**
+ * Events between components of one window, with their data. `unknown` stands for records that only the feature itself
+ * uses.
+ */
 export interface BusEvents {
   // Frame and title bar
   routerWillchange: [];
-  /** The close button of a window that decides itself what closing means. */
+  /** The close button was pressed in a window that decides itself what closing does. */
   onWinClose: [];
   onShowMiniClick: [];
   onWindowResize: [bounds: Bounds];
@@ -23,7 +26,7 @@ export interface BusEvents {
   // Conversation list and chat page
   jumpToConv: [conversation: { conversationId: ConversationId }];
   openFound: [found: Found];
-  /** Its row comes into sight. */
+  /** Scrolls to the conversation's row. */
   scrollToConv: [id: ConversationId];
   scrollToUnReadConv: [];
   focusSearch: [];
@@ -31,7 +34,7 @@ export interface BusEvents {
   backToConversationList: [];
   currConversationClick: [];
   onLineStatusChange: [];
-  /** The upgrade view or the chat picker, where a drag may have ended, has closed. */
+  /** The upgrade view or the chat picker was closed, in which a drag may have ended. */
   emptyDragFlag: [closed: boolean];
   updateConvAbstract: [conversation: { conversationId: ConversationId }];
   updateConvCorpShortName: [conversation: { conversationId: ConversationId; corpName: string }];
@@ -51,15 +54,15 @@ export interface BusEvents {
   // Messages
   messageNeedUpdate: [uniqid: string];
   didRecievedMsg: [];
-  /** Messages made by the page itself, to be treated like those that the engine pushes. */
+  /** Messages that the page has made itself. They are handled like pushed ones. */
   "message:message/receiveEnd": [messages: unknown[]];
   "custom:onMessageItemIntersectioned": [message: unknown];
   "Event:needShowDownMsg": [shown: boolean];
   sendMessageCheckFileResult: [messageId: MessageId];
-  /** Files inside a forwarded record have no message of their own: their check comes whole. */
+  /** Files inside a forwarded record have no message of their own, so the whole result is passed. */
   downloadMessageCheckFileResult: [result: MessageId | FileCheck];
   updateForwardMessageFile: [update: MsgKvsUpdate | MsgKvsUpdate[]];
-  /** A request for access is answered: this one, and no other that is open beside it. */
+  /** This request for access was answered. */
   "Event:docPermissionApply": [answer: { messageId: MessageId; taskId: string; isReject: boolean; finishInfo: string }];
 
   // History
@@ -68,7 +71,7 @@ export interface BusEvents {
   "Event:showDialog": [options: { title: string; message: string; buttons: string[] }];
 
   // People
-  /** The frame of the main window shows the card. */
+  /** The main window's frame shows a person's card. */
   showProfileWin: [card: { params: ProfileCard & CardHints; event: MouseEvent }];
   closeProfileWin: [delay: { timeout?: number }];
   profileResize: [];
@@ -77,7 +80,7 @@ export interface BusEvents {
   "Event:importantContactUserChanged": [userIds: UserId[]];
   onChangeContactVisible: [visible: boolean];
   openExternalSearch: [keyword: string];
-  /** Somebody wants a new chat, and chooses with whom. Some may be named already. */
+  /** Starts a new chat: the person chooses its members. Some may be given. */
   showMemberPicker: [named?: MemberPickerOptions];
   closeApplyDialog: [];
 
@@ -87,11 +90,11 @@ export interface BusEvents {
   // Workbench
   openTag: [place: { workbench: WorkbenchType; tag: WorkbenchTag }];
   removeTag: [place: { tag: WorkbenchTag }];
-  /** The page in this tab is loaded again. */
+  /** Loads the page in this tab again. */
   appWebViewRefresh: [tag: WorkbenchTag, how?: { isAsked: boolean }];
   closeCurrentComponent: [];
   jsOpenEnterpriseApp: [params: Record<string, unknown>];
-  /** Another program has answered a web page through a link of ours. */
+  /** Another program has answered a web page by a link of the client. */
   "3rdcallback": [params: Partial<Record<string, string>>];
 }
 
@@ -108,9 +111,9 @@ type Handler<Name extends EventName> = (...payload: BusEvents[Name]) => void;
 
 const handlers = new Map<EventName, PageListener[]>();
 
-/** One for each page: nothing said here reaches another window, and nothing is kept for those who come later. */
+/** The event bus of this page. Events do not reach other windows, and are not stored. */
 export const Event = {
-  /** Every handler has run when this returns. */
+  /** Returns when all handlers have run. */
   $emit<Name extends EventName>(name: Name, ...payload: BusEvents[Name]): void {
     for (const handler of handlers.get(name) ?? []) {
       try {
@@ -125,7 +128,7 @@ export const Event = {
     handlers.set(name, [...(handlers.get(name) ?? []), handler]);
   },
 
-  /** Without a handler everybody's go, not only the caller's. */
+  /** Without a handler, all handlers of this event are removed. */
   $off<Name extends EventName>(name: Name, handler?: Handler<Name>): void {
     const known = handlers.get(name) ?? [];
     const left = handler ? known.filter((_, at) => at !== known.indexOf(handler)) : [];

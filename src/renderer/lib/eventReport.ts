@@ -5,12 +5,12 @@ interface Report {
   reportName: string;
   /** Name of the performance mark that was set at the start. */
   markName: string;
-  /** Without it a later report can measure from the same start. */
+  /** Set to false, a later report can measure from the same mark. */
   clearMarks?: boolean;
   isReport?: boolean;
 }
 
-/** Tells how long it took since the mark. Without the mark there is nothing to tell. */
+/** Reports the time since the mark. Does nothing without the mark. */
 export function eventReport({ reportName, markName, clearMarks = true, isReport = true }: Report): void {
   if (performance.getEntriesByName(markName, "mark").length === 0) return;
   const { duration } = performance.measure(reportName, markName);

@@ -1,4 +1,6 @@
 import { t } from "./translator.ts";
 
-/** What adds something to the favourites. Chinese has one word for that and for the favourites themselves. */
+/**
+ * The label for adding a favourite. Chinese uses one word for this and for the favourites, so the key differs by "{a}".
+ */
 export const addToFavourites = (): string => t("收藏{a}");

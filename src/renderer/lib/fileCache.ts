@@ -2,7 +2,7 @@ import { request } from "../../bridge/ipcBridge.ts";
 import { createQueue } from "../../common/queue.ts";
 import { RecentMap } from "./recentMap.ts";
 
-/** Whose picture this is has none. */
+/** The picture of people who have none. */
 export const defaultAvatar = "static/image/contact/icon_default.png";
 
 const DOWNLOADED_WITHIN_MS = 30_000;
@@ -11,12 +11,12 @@ const avatars = new RecentMap<string, string>(5000);
 const images = new RecentMap<string, string>(5000);
 const imageKey = (url: string, isThumbnail = false) => `${isThumbnail}:${url}`;
 const newDownloads = () => new Map<string, Promise<string | undefined>>();
-/** Another one for each session. */
+/** Replaced for each session. */
 let downloads = newDownloads();
-/** Whatever a page shows, the engine has time for other questions. */
+/** Limits the downloads that run at the same time, so that the engine can answer other questions. */
 const inTurn = createQueue(5);
 
-/** Where the files behind the server's addresses lie on this machine. */
+/** Local paths of downloaded pictures, by their addresses on the server. */
 export const fileCache = {
   hasAvatar: (url: string): boolean => avatars.has(url),
   getAvatar: (url: string): string | undefined => avatars.get(url),
@@ -27,16 +27,16 @@ export const fileCache = {
     return true;
   },
 
-  /** However many ask for a picture at once, it is fetched once. A failure is not kept. */
+  /** A picture that is needed in several places is fetched once. Failures are not stored. */
   async getAvatarFromCache(url: string, useDefault = true): Promise<string> {
     const path = avatars.get(url) ?? (await download(url));
     return path ?? (useDefault ? defaultAvatar : "");
   },
 
-  /** Of pictures in messages. The file may be gone since: whoever fails to show it asks the engine. */
+  /** For pictures in messages. The file may be deleted by now: if it cannot be shown, ask the engine. */
   getImage: (url: string, isThumbnail?: boolean): string | undefined => images.get(imageKey(url, isThumbnail)),
 
-  /** Without a path it is forgotten. */
+  /** Without a path the entry is removed. */
   setImage(url: string, isThumbnail: boolean | undefined, path: string): void {
     if (path) images.set(imageKey(url, isThumbnail), path);
     else images.delete(imageKey(url, isThumbnail));
@@ -58,7 +58,7 @@ async function download(url: string): Promise<string | undefined> {
   own.set(url, started);
   const path = await started;
   own.delete(url);
-  // After a sign-out the file is gone.
+  // After a sign-out the file is deleted.
   if (own === downloads) fileCache.setAvatar(url, path);
   return path;
 }

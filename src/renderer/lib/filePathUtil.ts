@@ -2,7 +2,7 @@ import { isWin32 } from "./platform.ts";
 
 const SCHEME = "file://";
 
-/** The address under which a page shows a local file. Nothing in it is encoded: callers cut the scheme off again. */
+/** The address by which a page names a local file. It is not encoded, because callers remove the scheme again. */
 export function fileInLocal(path: unknown): string | undefined {
   if (typeof path !== "string" || path === "") return undefined;
   if (!isWin32()) return path.startsWith("/") ? SCHEME + path : path;
@@ -18,7 +18,7 @@ export function fileInLocal(path: unknown): string | undefined {
 export function relativeToAbsolute(pathOrAddress: string): string {
   if (!pathOrAddress) return "";
   if (!isWin32()) return normalise(withoutScheme(pathOrAddress), "/", /^\/*/);
-  // Four slashes begin a network path, three the path of a drive.
+  // Four slashes begin a network path, three a path with a drive letter.
   const path = withoutScheme(pathOrAddress.replace(/^file:\/{3}(?!\/)/, ""));
   return normalise(path.replaceAll("/", "\\"), "\\", /^(?:\\\\[^\\]+\\[^\\]+\\?|(?:[a-z]:)?\\*)/i);
 }
@@ -31,7 +31,7 @@ function isAbsoluteOnWindows(path: string): boolean {
   return /^(?:[a-z]:)?[\\/]/i.test(path);
 }
 
-/** `root`: what no ".." leads out of. */
+/** `root`: the beginning that ".." cannot leave. */
 function normalise(path: string, separator: string, root: RegExp): string {
   const start = root.exec(path)?.[0] ?? "";
   const isAbsolute = start.endsWith(separator);

@@ -27,14 +27,14 @@ const defaults: GeneralSetting = {
   isExistAutoDownloadFileSetting: false,
 };
 
-/** The engine counts in KB, people in MB. Clients once stored what people saw: so small a number is in MB already. */
+/** The engine counts in KB, people in MB. Old clients have stored MB, so a very small number is taken for MB. */
 function toMegabytes(size: number): number {
   return size < KB_IN_MB ? size : size / KB_IN_MB;
 }
 
 /**
- * Reads the record with "get", else changes one value of it. Other windows find what is new in the settings document.
- * Whether the engine has done it.
+ * Reads the record with "get", otherwise changes one value of it. The result is stored in the settings document for
+ * other windows. Answers whether the engine has done it.
  */
 export async function updateSettingGenery(operation: "get"): Promise<boolean>;
 export async function updateSettingGenery<Key extends keyof GeneralSetting>(
@@ -49,7 +49,7 @@ export async function updateSettingGenery(
 ): Promise<boolean> {
   if (key) {
     const { code } = await requestInTime("profile/OperationGeneralSetting", { operation, [key]: value });
-    // The main window fetches files by itself as these say.
+    // The main window downloads files automatically by these two values.
     if (key === "isAutoDownload" || key === "autoDownloadSize")
       corpConfig.needUpdateConfigWithKey(FeatureSwitchKey[key]);
     if (code !== 0) return false;
@@ -62,8 +62,8 @@ export async function updateSettingGenery(
 }
 
 /**
- * The person's settings with the size in MB. What the organisation says about automatic downloads counts once, when it
- * is new; after that the person decides. Nothing when the engine does not answer.
+ * The person's settings with the size in MB. A new rule of the organisation for automatic downloads is applied once;
+ * after that the person decides. Nothing when the engine does not answer.
  */
 export async function updateFileDownLoadSetting(): Promise<GeneralSetting | undefined> {
   const { code, data } = await request("profile/OperationGeneralSetting", { operation: "get" });
@@ -89,7 +89,7 @@ export async function updateFileDownLoadSetting(): Promise<GeneralSetting | unde
   return { ...stored, isAutoDownload, autoDownloadSize };
 }
 
-/** After a sign-in: all windows learn the person's settings, and where the person's files are. */
+/** After a sign-in: gives all windows the person's settings and folders. */
 export async function shareGeneralSetting(): Promise<void> {
   const setting = await updateFileDownLoadSetting();
   if (!setting) return;

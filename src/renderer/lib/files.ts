@@ -3,7 +3,7 @@ import { HELD_FILE } from "../../common/wire.ts";
 import { relativeToAbsolute } from "./filePathUtil.ts";
 import { error } from "./log.ts";
 
-/** Whether the copy is there. Whoever wanted it has to be told when it is not. */
+/** Answers whether the file was copied. The caller has to report a failure. */
 export async function copyFile(source: string, destination: string, sparesOthers = false): Promise<boolean> {
   try {
     await ipcInvoke("copy_file", relativeToAbsolute(source), relativeToAbsolute(destination), sparesOthers);
@@ -25,7 +25,7 @@ export async function isFolderExist(path: string): Promise<boolean> {
 
 let heldFiles = 0;
 
-/** Where a pasted or dropped file lies. Empty for what is in memory only, such as a screenshot. */
+/** The path of a pasted or dropped file. Empty for data that is only in memory, such as a screenshot. */
 export async function pathOfFile(file: File): Promise<string> {
   const number = ++heldFiles;
   Reflect.set(globalThis, HELD_FILE + number, file);

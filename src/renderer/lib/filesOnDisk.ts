@@ -8,10 +8,10 @@ interface Watched {
   tell: (found: FoundFile | undefined) => void;
 }
 
-/** Of all files that views of this page show. */
+/** All files that views of this page show. */
 const watched = new Set<Watched>();
 
-/** People move and delete files while they are elsewhere: all are looked at in one go when they come back. */
+/** Checks files again when the person comes back to the window, because they may have moved or deleted some. */
 async function look(files: Iterable<Watched>): Promise<void> {
   const asked = [...files].map((file) => ({ file, path: file.path() }));
   const paths = [...new Set(asked.map(({ path }) => path).filter(Boolean))];
@@ -25,7 +25,7 @@ globalThis.addEventListener?.("focus", () => look(watched));
 
 let asking = new Set<Watched>();
 
-/** A list draws many files at once: they are asked for together. */
+/** Files of one list are checked together. */
 function lookSoon(file: Watched): void {
   if (asking.size === 0) {
     queueMicrotask(() => {
@@ -36,7 +36,7 @@ function lookSoon(file: Watched): void {
   asking.add(file);
 }
 
-/** What lies at this place, as long as the view is there. `undefined`: not known yet. */
+/** What is at this path, kept up to date as long as the view exists. `undefined` until it is known. */
 export function useFileOnDisk(place: () => string) {
   const found = shallowRef<FoundFile | "missing">();
   const own: Watched = {

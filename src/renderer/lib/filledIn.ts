@@ -6,11 +6,11 @@ const isField = (target: EventTarget | null): target is Field =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 
 /**
- * Whether somebody has written something into the fields of a form. `typing` is for `v-on` of whatever stands around
- * them. Words that only look for something are no loss.
+ * Whether somebody has written into the fields of a form. `typing` has the listeners for an element around the fields.
+ * Search fields do not count.
  */
 export function useFilledIn() {
-  /** What stood there before. */
+  /** The earlier text of each field. */
   const before = new Map<Field, string>();
   const isFilledIn = ref(false);
 
@@ -28,7 +28,10 @@ export function useFilledIn() {
   };
 }
 
-/** For a window that is one form. It closes by itself once that is sent, or given up by a button. */
+/**
+ * For a window that consists of one form. Sending the form, or a button that gives it up, closes the window without a
+ * question.
+ */
 export function useFormWindow() {
   const { isFilledIn, typing } = useFilledIn();
   return { typing, ...askBeforeClosing(() => isFilledIn.value) };

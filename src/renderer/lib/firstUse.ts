@@ -2,7 +2,7 @@ import { ipcSend } from "../../bridge/pageHelpers.ts";
 
 const SIGNS = ["pointermove", "pointerdown", "keydown"] as const;
 
-/** Tells the host once that somebody is there. A window that opens below a resting pointer is no sign of it. */
+/** Tells the host once that somebody uses the window. A window that opens below a resting pointer does not count. */
 export function tellFirstUse(): void {
   const notice = (event: PointerEvent | KeyboardEvent) => {
     const isPointer = event instanceof PointerEvent;

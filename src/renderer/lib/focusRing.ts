@@ -1,4 +1,4 @@
-/** Once keys have been used, the browser draws a ring around what has the focus, although it was only clicked. */
+/** Once a key was used, the browser draws a focus ring even around elements that were clicked. This prevents it. */
 export function keepRingsAsTheyWere(): void {
   let clicked: Element | undefined;
   function drawNone(): void {
@@ -11,8 +11,8 @@ export function keepRingsAsTheyWere(): void {
   addEventListener("focusin", ({ target }) => {
     clicked = target instanceof Element && !target.matches(":focus-visible") ? target : undefined;
   });
-  // A window that comes back gives the focus again. Its own event comes before those of elements, which do not bubble.
+  // A window that comes to the front focuses its element again. The window's own event comes first.
   addEventListener("focus", drawNone);
-  // Whoever steps back does not move on by keys. A window that goes into the tray by it may never lose the focus.
+  // Escape is no step from element to element. Also, a window that Escape hides may never lose the focus.
   addEventListener("keydown", ({ key }) => key === "Escape" && drawNone());
 }

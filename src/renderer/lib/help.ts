@@ -5,7 +5,7 @@ import { openUrl } from "./links/clicks.ts";
 import { error } from "./log.ts";
 import { t } from "./translator.ts";
 
-/** The organisation's page for questions and complaints. */
+/** Opens the organisation's page for questions and complaints. */
 export async function openHelp(): Promise<void> {
   const { url } = await request("profile/HelpfeedbackUrl");
   if (!url) return toast(t("暂无帮助页面，请联系管理员"));
@@ -17,7 +17,7 @@ export async function showHelp(url: string, title: string): Promise<void> {
   if (isNamedWell(url)) await openBrowser({ url, title }).catch(() => toast(t("无法打开此链接")));
 }
 
-/** The organisation's own page, its terms of service, or what it says about privacy. */
+/** Opens the organisation's site, its terms of use or its privacy rules. */
 export async function openAgreement(suffix: "/" | "/eula" | "/privacy"): Promise<void> {
   const { data } = await request("setting/getAdminConfigUrl", { suffix });
   await openWebPage(data?.url);
@@ -27,7 +27,7 @@ export async function openWebPage(url = ""): Promise<void> {
   if (isNamedWell(url)) await openUrl(url);
 }
 
-/** No other program than a browser starts on a server's word. */
+/** Only addresses of web pages: a server must not start other programs. */
 function isNamedWell(url: string): boolean {
   const isWebAddress = /^https?:$/.test(URL.parse(url)?.protocol ?? "");
   if (!isWebAddress) error("[help] the server named no web address");

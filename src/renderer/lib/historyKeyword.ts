@@ -2,7 +2,7 @@ import { useWindowNews } from "./listening.ts";
 import { getItem, setItem } from "./userSetting.ts";
 import { windowManager } from "./windowManager.ts";
 
-/** Brings the word into a new window. An open one hears it as a message. */
+/** The key under which a new window finds the word. An open window gets it as a message. */
 const KEPT = "history:message_key";
 
 export async function openHistoryWith(keyword: string): Promise<void> {
@@ -10,7 +10,7 @@ export async function openHistoryWith(keyword: string): Promise<void> {
   await windowManager.showHistoryWin(keyword);
 }
 
-/** For the message manager. Each word is heard once. */
+/** For the message manager. Each word is passed on once. */
 export function useHistoryKeyword(hear: (keyword: string) => void): void {
   function take(keyword: string | undefined): void {
     if (!keyword) return;

@@ -10,12 +10,12 @@ const MODIFIERS: [names: RegExp, name: string, word: string, sign: string][] = [
 ];
 const NO_KEYS = new Set(["Shift", "Meta", "Alt", "Command", "Control", "Option", "Unidentified"]);
 
-/** People copy, undo and send with these everywhere. */
+/** Combinations that people use everywhere, for copying, undoing or sending. */
 const RESERVED = ["Control", "Meta"].flatMap((name) =>
   ["C", "V", "X", "Z", "Shift+Z", "A", "Enter"].map((key) => `${name}+${key}`),
 );
 
-/** One way to write a combination, whoever has written it. */
+/** Brings a combination into one common spelling. */
 export function formatHotKey(combination: string): string {
   const parts = combination.split("+");
   const modifiers = MODIFIERS.flatMap(([names, name]) => (parts.some((part) => names.test(part)) ? name : []));
@@ -28,7 +28,7 @@ function keyName(key: string): string {
   return /^[a-z]$/.test(key) ? key.toUpperCase() : key.replace(/^Arrow/, "");
 }
 
-/** What somebody has pressed, once it is more than modifiers. */
+/** The pressed combination. Nothing while only modifiers are held. */
 export function pressedHotKey({ key, ctrlKey, altKey, shiftKey, metaKey }: KeyboardEvent): string | undefined {
   const held = [ctrlKey && "Control", altKey && "Alt", shiftKey && "Shift", metaKey && "Meta"].filter(Boolean);
   return held.length === 0 || NO_KEYS.has(key) ? undefined : formatHotKey([...held, key].join("+"));

@@ -1,14 +1,14 @@
 import { error } from "./log.ts";
 
 /**
- * Local storage for what must outlast even a browser that is killed. The browser writes its local storage to disk
- * seconds late, at times a minute, and begins a new one when that is damaged; so each change also goes into a journal,
- * which it writes at once.
+ * Local storage for texts that must survive even when the browser is killed. The browser writes local storage to disk
+ * seconds or a minute late, and starts with an empty one when it is damaged. So each change is also written to a
+ * journal in a database, at once.
  */
 export const keptTexts = {
   get: (key: string): string | undefined => tooLarge.get(key) ?? localStorage.getItem(key) ?? undefined,
 
-  /** Without a text the key goes. Done when it outlasts a kill, or cannot. */
+  /** Without a text the key is removed. Resolves when the change is safe, or cannot be stored. */
   set(key: string, text: string | undefined): Promise<void> {
     stampAtStart ??= lastStamp();
     changed.add(key);
@@ -16,10 +16,10 @@ export const keptTexts = {
     return Promise.resolve().then(writeJournal);
   },
 
-  /** For whoever waits: the write begins before the page draws what has changed. Done when all outlasts a kill. */
+  /** Writes the journal now, before the page draws the change. Resolves when everything is safe. */
   writeAtOnce: (): Promise<void> => writeJournal(),
 
-  /** After a start: makes up for what local storage has missed, and answers the keys of that. */
+  /** After a start: adds what local storage has missed. Answers the changed keys. */
   async restore(): Promise<string[]> {
     stampAtStart ??= lastStamp();
     const known = stampAtStart;
@@ -27,11 +27,11 @@ export const keptTexts = {
     try {
       const store = await journal();
       const entries = await answerOf<Change[]>(store.getAll());
-      // The texts stay: only the journal has them when local storage is damaged.
+      // The texts stay in the journal: if local storage is damaged, only the journal has them.
       for (const entry of entries) {
         if (entry.text === undefined && isKept(entry) && entry.stamp < known - LATEST_MS) store.delete(entry.key);
       }
-      // In their order: the stamp in local storage says that it has all before it.
+      // In order: the stamp in local storage says up to which change it is complete.
       const missed = entries
         .filter((entry) => !isKept(entry) && !changed.has(entry.key))
         .sort((one, other) => one.stamp - other.stamp);
@@ -50,22 +50,22 @@ export const keptTexts = {
 interface Change {
   key: string;
   text: string | undefined;
-  /** Grows with each change, whatever the clock does. */
+  /** Counts the changes, independent of the clock. */
   stamp: number;
-  /** Local storage has no room for it. */
+  /** Too large for local storage. */
   isOnlyHere?: boolean;
 }
 
-/** Of the last change that local storage holds. It reaches the disk together with that change. */
+/** The stamp of the last change in local storage. Both reach the disk together. */
 const STAMP = "keptUntil";
 const JOURNAL = "keptTexts";
-/** By then the disk has what local storage has, also when the page alone was loaded anew. */
+/** After this time local storage is on the disk, even if only the page was loaded again. */
 const LATEST_MS = 60 * 60 * 1000;
 
 let stampAtStart: number | undefined;
-/** By this run of the page. */
+/** Keys that were changed since this page was loaded. */
 const changed = new Set<string>();
-/** Local storage holds some megabytes only. */
+/** Texts that do not fit into local storage, which has only some megabytes. */
 const tooLarge = new Map<string, string>();
 let unwritten: Change[] = [];
 let writing: Promise<void> = Promise.resolve();
@@ -74,7 +74,7 @@ let database: IDBDatabase | undefined;
 
 const lastStamp = () => Number(localStorage.getItem(STAMP));
 
-/** Answers what the journal has to know. */
+/** Answers the entry for the journal. */
 function apply({ key, text, stamp }: Change): Change {
   tooLarge.delete(key);
   try {
@@ -89,7 +89,7 @@ function apply({ key, text, stamp }: Change): Change {
   return { key, text, stamp };
 }
 
-/** What was changed in one go is written whole or not at all: a text is in its draft or on its way, never in both. */
+/** Changes that were made together are written together, so that a text is never both in its draft and on its way. */
 function writeJournal(): Promise<void> {
   if (unwritten.length > 0) writing = write(unwritten);
   unwritten = [];

@@ -1,9 +1,9 @@
-/** Browsers give this code to keys that an input method has taken, also when they do not call them composing yet. */
+/** The browser's key code for keys that an input method handles, even before it reports a composition. */
 const TAKEN_BY_INPUT_METHOD = 229;
-/** The Escape that gives up a word in the making may arrive after the composition's end. */
+/** The Escape key that cancels a word of an input method may arrive this long after the end of the word. */
 const GIVES_UP_FOR_MS = 200;
 
-/** When the last word was finished, or given up. */
+/** When the last word was finished or cancelled. */
 let endedAt = Number.NEGATIVE_INFINITY;
 globalThis.addEventListener?.("compositionstart", () => {
   endedAt = Number.POSITIVE_INFINITY;
@@ -12,10 +12,10 @@ globalThis.addEventListener?.("compositionend", ({ timeStamp }) => {
   endedAt = timeStamp;
 });
 
-/** Whether somebody writes a word with an input method, or did so just now. */
+/** Whether a word is being composed with an input method, or was just now. */
 export const isComposingOrJustDid = ({ timeStamp }: Event, withinMs: number): boolean => timeStamp - endedAt < withinMs;
 
-/** Whoever writes with an input method chooses, ends and gives up words by keys that mean nothing to anything else. */
+/** Whether a key belongs to an input method, which uses it to choose, end or cancel words. */
 export function isForInputMethod(event: KeyboardEvent): boolean {
   return (
     event.isComposing ||
@@ -24,13 +24,16 @@ export function isForInputMethod(event: KeyboardEvent): boolean {
   );
 }
 
-/** What ends a word in a field that takes several. An input method writes the signs of its own language, with the word. */
+/** Characters that separate entries in a field. Input methods type those of their own language. */
 const WORD_ENDS = [",", "，", ";", "；"];
 
 export const endsWord = (typed: string): boolean => WORD_ENDS.includes(typed.at(-1) ?? "");
 export const withoutWordEnd = (typed: string): string => (endsWord(typed) ? typed.slice(0, -1) : typed);
 
-/** False when the window loses the focus first. A browser that never sees a key come up takes its next press for a held one. */
+/**
+ * Resolves when the key is released; false when the window loses the focus first. A browser that misses the release
+ * takes the next press for a held key.
+ */
 export function released({ code }: KeyboardEvent): Promise<boolean> {
   const { promise, resolve } = Promise.withResolvers<boolean>();
   const over = new AbortController();

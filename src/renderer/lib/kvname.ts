@@ -10,7 +10,7 @@ export const kvname = {
   thirdAuthModifyPwdUrl: "kThirdAuthTypeModifyPwdUrl",
 } as const;
 
-/** What lies under each key of the engine's key-value store, as JSON. */
+/** The values in the engine's key-value store, stored as JSON. */
 export interface StoredValues {
   ELECTRON_userSetting: SettingsDocument;
   ELECTRON_inviteReason: {
@@ -20,7 +20,7 @@ export interface StoredValues {
     conversationId: ConversationId;
     userIdArr: UserId[];
   };
-  /** Nobody writes these two: they are only removed. */
+  /** These two are only removed, never written. */
   ELECTRON_forwardInfo: never;
   ELECTRON_readInfoMessage: never;
   kLoginAuthTypeKey: number;

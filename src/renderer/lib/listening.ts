@@ -8,25 +8,26 @@ import type { WindowMessages } from "../../bridge/windowMessages.ts";
 import { type NewsOf, windowNews } from "../../bridge/windowParams.ts";
 import { type BusEvents, Event } from "./event.ts";
 
-// Each listens for as long as the view that asks is there.
+// Each of these listens as long as the calling component exists.
 
 export function useBus<Name extends keyof BusEvents>(name: Name, hear: (...payload: BusEvents[Name]) => void): void {
   Event.$on(name, hear);
   onScopeDispose(() => Event.$off(name, hear));
 }
 
-/** From the host or another window. */
+/** Hears messages of the host or another window. */
 export function useWindowMessage<Name extends keyof WindowMessages>(name: Name, hear: WindowListener<Name>): void {
   ipcOn(name, hear);
   onScopeDispose(() => ipcRemoveListener(name, hear));
 }
 
-/** What the page's window is asked for again with. */
+/** Hears new parameters when the open window is asked for again. */
 export function useWindowNews<Route extends keyof typeof windowNews>(
   route: Route,
   hear: (news: NewsOf<Route>) => void,
 ): void {
-  useWindowMessage(windowNews[route], hear as PageListener); // windows of other kinds hear other news by the same name
+  // windows of other kinds get other data by the same message
+  useWindowMessage(windowNews[route], hear as PageListener);
 }
 
 export function useWindowMessages(listeners: { [Name in keyof WindowMessages]?: WindowListener<Name> }): void {
@@ -40,14 +41,14 @@ export function usePushes(hear: (push: AnyPush) => void): void {
   onScopeDispose(() => removePushListener(hear));
 }
 
-/** The window is seen again: while it was hidden, it has heard no pushes. */
+/** Called when the window is shown again, because hidden windows get no pushes. */
 export function useReturn(hear: () => void): void {
   const changed = () => document.hidden || hear();
   globalThis.document?.addEventListener("visibilitychange", changed);
   onScopeDispose(() => globalThis.document?.removeEventListener("visibilitychange", changed));
 }
 
-/** From now on the record is always that of the conversation as it is. */
+/** Keeps the record of a conversation up to date. */
 export function keepCurrent(record: { value: ConversationInRow }): void {
   usePushes(({ eventName, eventData }) => {
     if (eventName !== "conversation/update") return;
@@ -57,7 +58,7 @@ export function keepCurrent(record: { value: ConversationInRow }): void {
   });
 }
 
-/** A conversation that somebody else has given, as it is now. */
+/** The current record of a conversation that was given by a prop. */
 export function useCurrent(given: () => ConversationInRow): ShallowRef<ConversationInRow> {
   const record = shallowRef(given());
   watch(given, (other) => {

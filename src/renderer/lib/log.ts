@@ -4,7 +4,7 @@ export function ipcWriteLog(text: string, level = 0): void {
   write(text, level);
 }
 
-/** The ones with "Sync" can be waited for: the line is written then. */
+/** The functions with "Sync" resolve when the line is written. */
 export const ipcWriteLogSync = (text: string) => write(text);
 
 export const log = (text: string) => ipcWriteLog(text);
@@ -24,12 +24,12 @@ export function errorSync(text: string): Promise<void> {
   return write(`[error]${text}`);
 }
 
-/** What has failed, and where in the code: of something thrown that is no error only its text is known. */
+/** Logs a failure with its place in the code. For thrown values that are no errors only the text is known. */
 export function logFault(what: string, cause: unknown): void {
   ipcWriteLog(`${what}: ${(cause instanceof Error && cause.stack) || String(cause)}`, 4);
 }
 
-/** Faults that no code of this page has caught. */
+/** Logs errors that no code of this page has caught. */
 export function logUncaughtFaults(): void {
   addEventListener("error", ({ message, filename, error }) =>
     logFault(`[HTML_ERROR]:${message} [in] ${filename}`, error),
@@ -37,7 +37,7 @@ export function logUncaughtFaults(): void {
   addEventListener("unhandledrejection", ({ reason }) => logFault("[unhandledRejection]", reason));
 }
 
-/** Whoever logs has troubles of its own: a lost line is none of them. */
+/** Never rejects: callers that log a failure must not get another one. */
 async function write(msg: string, level = 0): Promise<void> {
   await request("debug/writeLog", { logs: [{ level, msg }] }).catch(() => {});
 }

@@ -2,12 +2,12 @@ import { ref } from "vue";
 import { request } from "../../bridge/ipcBridge.ts";
 import { localPicture } from "./localPicture.ts";
 
-/** Without a service that draws them, places are a title and an address. */
+/** False without a map service: then places are shown by title and address. */
 export const hasMaps = ref(false);
 
 let isAsked = false;
 
-/** Once for each page. */
+/** Asks the engine once for each page. */
 export async function lookForMaps(): Promise<void> {
   if (isAsked) return;
   isAsked = true;

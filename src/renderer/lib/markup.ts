@@ -12,7 +12,7 @@ export function removeHTML(text: string): string {
 
 const QUOTES_CLOSED = `(?:[^<>"']|"[^<>"]*"|'[^<>']*')*`;
 const EMOTION = `img class="message_item_emotion(?:_emoji)?" src="(?!//)[\\w/.@]+"(?: alt="[^<>"]*")?\\s*/?`;
-/** The tags that texts from outside may have. Everything else between angle brackets is text. */
+/** Tags that are allowed in texts from outside. Everything else between angle brackets is shown as text. */
 const KNOWN_TAG = new RegExp(`^<(?:/?(?:div|br|span|a)(?:[\\s/]${QUOTES_CLOSED})?|${EMOTION})>$`, "i");
 
 const OWN_CLASSES = [
@@ -29,7 +29,7 @@ const OWN_CLASSES = [
   "message_item__control_detail_highLight_history",
 ];
 
-/** Single words and colours: nothing that loads a picture or lifts an element out of its place. */
+/** Only words and colours: nothing that loads a picture or moves an element. */
 const HARMLESS_STYLE =
   /^(?:\s*(?:color|background|background-color|cursor|font-weight|font-style|text-align|text-decoration)\s*:\s*#?[\w-]+\s*(?:;|$))+\s*$/i;
 
@@ -37,18 +37,18 @@ const HARMLESS_ATTRIBUTES = new Map<string, (value: string) => boolean>([
   ["class", (value) => OWN_CLASSES.includes(value)],
   ["style", (value) => HARMLESS_STYLE.test(value)],
   ["href", isLink],
-  ["src", () => true], // only emotions are pictures
+  ["src", () => true], // the only pictures are emotions
   ["alt", () => true],
   ["data-convtype", () => true],
   ["data-sendtype", () => true],
 ]);
 
-/** Makes a text from outside fit to be shown as markup. */
+/** Makes markup from outside safe to show. */
 export function escapeXSSHTML<Text extends string | undefined>(text: Text): Text | string {
   return text?.includes("<") ? parseHarmless(text).innerHTML : text;
 }
 
-/** What is not known has become text before the browser reads it; the browser's reading then decides on the rest. */
+/** Unknown tags are escaped before the browser parses the text. What it has parsed is then checked again. */
 export function parseHarmless(text: string): HTMLTemplateElement {
   const template = parse(text.replace(/<[^<>]*>|</g, (tag) => (KNOWN_TAG.test(tag) ? tag : escapeHTML(tag))));
   for (const element of template.content.querySelectorAll("*")) {
@@ -57,14 +57,14 @@ export function parseHarmless(text: string): HTMLTemplateElement {
     }
   }
   for (const anchor of template.content.querySelectorAll<HTMLAnchorElement>("a[href]")) {
-    // The browser would follow it itself, and replace our page.
+    // Without this class the browser would follow the link itself and replace the page.
     anchor.className = LINK_CLASS;
     anchor.href = checkUrlHost(anchor.getAttribute("href") ?? "");
   }
   return template;
 }
 
-/** Nothing in a template runs or loads. */
+/** In a template nothing is run or loaded. */
 export function parse(markup: string): HTMLTemplateElement {
   const template = document.createElement("template");
   template.innerHTML = markup;

@@ -2,17 +2,17 @@ import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
 import { getSwitch } from "./switches.ts";
 
 const SOUND = "/static/voice/newMsgComeIn.wav";
-/** Whoever installs the client for an organisation can put its own sound there. */
+/** An organisation can install its own sound under this name. */
 const OWN_SOUND = "/static/voice/custom_notification_sound.wav";
 
 let player: Promise<HTMLAudioElement> | undefined;
 
-/** One that still plays begins anew. */
+/** A sound that is still playing starts again. */
 export async function playNewMessageSound(): Promise<void> {
   player ??= load();
   const sound = await player;
   sound.currentTime = 0;
-  await sound.play().catch(() => {}); // a machine without sound
+  await sound.play().catch(() => {}); // fails on a machine without sound
 }
 
 async function load(): Promise<HTMLAudioElement> {

@@ -6,7 +6,7 @@ const now = ref(Date.now());
 let users = 0;
 let timer: ReturnType<typeof setInterval> | undefined;
 
-/** Goes on by itself. Texts made of it are drawn again only when they change. */
+/** The current time, which updates itself. */
 export function useNow(): Readonly<Ref<number>> {
   if (users++ === 0) {
     tick();

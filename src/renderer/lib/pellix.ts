@@ -6,10 +6,13 @@ import { withoutQuery } from "../../common/urlHelper.ts";
 import { relativeToAbsolute } from "./filePathUtil.ts";
 import { log } from "./log.ts";
 
-/** Hands things over to the desktop. What it does not take fails; nothing to hand over is answered with false. */
+/**
+ * Opens files and addresses in other programs. Rejects when no program takes them; answers false when nothing was
+ * given.
+ */
 export const pellix = { openExternal, openFile, openItem: openFile, showItemInFolder };
 
-/** Opens an address in the named browser or, without one, in whatever program is there for it. */
+/** Opens an address in the named browser, or else in the default program for it. */
 async function openExternal(url: string, browser?: BrowserChoice | ""): Promise<boolean> {
   log(`[openExternal] url ${withoutQuery(url)} ${browser ?? ""}`);
   if (!url) return nothingFor("openExternal");
@@ -17,7 +20,7 @@ async function openExternal(url: string, browser?: BrowserChoice | ""): Promise<
   return true;
 }
 
-/** The organisation's own pages are named by a placeholder, which no other program knows. */
+/** Replaces the placeholder for the organisation's server, which other programs do not know. */
 async function knownOutside(url: string): Promise<string> {
   if (!url.includes(SERVER_PLACEHOLDER)) return url;
   return (await request("profile/replaceAdminIpOrDomain", { url })).data.url;

@@ -1,5 +1,5 @@
-/** Builds and policies of a browser can each take one of these away. Without any of them a call has no sound, or shows nothing. */
+/** Browser features that a call needs. Some builds and policies of a browser lack them. */
 const NEEDED = ["RTCPeerConnection", "MediaStreamTrackProcessor"];
 
-/** Whether sound, pictures and the screen can come and go in this browser. A device that is missing is another matter. */
+/** Whether this browser can send and show sound, pictures and the screen. Missing devices do not matter here. */
 export const canCarryCalls = (): boolean => "mediaDevices" in navigator && NEEDED.every((name) => name in globalThis);

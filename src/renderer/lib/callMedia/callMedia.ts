@@ -9,9 +9,9 @@ import { RoomMedia } from "./roomMedia.ts";
 const FAILED = 1;
 
 /**
- * Sound and pictures of the room that this window shows come and go here, as the engine orders it. The page gets the
- * pictures as the push "voip/voipCaptureVideo", its own person's under `me`, and tells of a device that was unplugged.
- * The function that comes back ends it.
+ * Carries out the engine's orders for sound and pictures in this window. The page gets pictures as the push
+ * "voip/voipCaptureVideo", its own under the id `me`, and hears of unplugged devices by `lost`. Answers the function
+ * that ends it.
  */
 export function holdCallMedia(holder: MediaHolder, me: UserId, lost: (loss: LostDevice) => void): () => void {
   const media = new RoomMedia({
@@ -31,7 +31,8 @@ export function holdCallMedia(holder: MediaHolder, me: UserId, lost: (loss: Lost
       () => 0,
       (reason) => {
         if (typeof reason === "number") return reason;
-        ipcWriteLog(`[media] ${order.do} failed: ${reason}`); // never the order itself: it may hold what somebody types
+        // the order itself is not logged, because it may hold what somebody types
+        ipcWriteLog(`[media] ${order.do} failed: ${reason}`);
         return FAILED;
       },
     );

@@ -3,7 +3,7 @@ import { DeviceError } from "../../../common/codes/call.ts";
 export type Device = "camera" | "microphone";
 
 const CAMERA: MediaTrackConstraints = { width: 640, height: 480, frameRate: 15 };
-/** With many faces on the screen each of them is small. */
+/** For calls with many people, whose pictures are small on the screen. */
 const SMALL_CAMERA: MediaTrackConstraints = { ...CAMERA, width: 320, height: 240 };
 
 const ERRORS = {
@@ -21,7 +21,7 @@ const ERRORS = {
   },
 };
 
-/** Fails with one of the codes of `DeviceError`. */
+/** Rejects with a code of `DeviceError`. */
 export async function openDevice(device: Device): Promise<MediaStreamTrack> {
   try {
     const wanted = device === "camera" ? { video: CAMERA } : { audio: true };
@@ -32,11 +32,11 @@ export async function openDevice(device: Device): Promise<MediaStreamTrack> {
   }
 }
 
-/** Not every sound system ends the track of a device that was unplugged: it may stay open, and silent. */
+/** Some sound systems do not end the track of an unplugged device: it stays open and silent. */
 export async function isPluggedIn(track: MediaStreamTrack): Promise<boolean> {
   const { deviceId } = track.getSettings();
   const found = await navigator.mediaDevices.enumerateDevices();
-  // A loudspeaker can have the same id: "default".
+  // Loudspeakers are ignored, because one may have the same id: "default".
   const isListed = found.some((device) => device.kind === `${track.kind}input` && device.deviceId === deviceId);
   return isListed && track.readyState === "live";
 }
@@ -52,11 +52,11 @@ async function codeOf(device: Device, error: unknown): Promise<DeviceError> {
   return found.some(({ kind }) => kind.endsWith("input")) ? codes.NotFoundError : DeviceError.kNoDevice;
 }
 
-/** The browser asks nobody: it is told which screen to take. */
+/** The browser shows no dialog, because it is told which screen to take. */
 export async function openScreen(drawMouse: boolean): Promise<MediaStreamTrack> {
   const cursor = drawMouse ? "always" : "never";
   const video = { frameRate: 15, cursor } as MediaTrackConstraints;
   const [track] = (await navigator.mediaDevices.getDisplayMedia({ video })).getVideoTracks();
-  track!.contentHint = "detail"; // letters stay sharp, and positions in the picture right
+  track!.contentHint = "detail"; // keeps letters sharp and the size of the picture
   return track!;
 }

@@ -5,13 +5,16 @@ export interface Picture {
   imageData: Uint8Array<ArrayBuffer>;
 }
 
-/** The browser has it, the compiler's tables do not. */
+/** Missing in the compiler's own types. */
 declare class MediaStreamTrackProcessor {
   constructor(options: { track: MediaStreamTrack; maxBufferSize: number });
   readonly readable: ReadableStream<VideoFrame>;
 }
 
-/** Hands on each picture of a track, until the function that comes back is called. One that comes too early is left out. */
+/**
+ * Calls `show` with each picture of a track until the returned function is called. Pictures that come while one is
+ * being read are left out.
+ */
 export function readFrames(track: MediaStreamTrack, show: (picture: Picture) => void): () => void {
   const frames = new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable.getReader();
   let isRead = true;
@@ -28,7 +31,7 @@ export function readFrames(track: MediaStreamTrack, show: (picture: Picture) => 
       }
     }
   }
-  read().catch(() => {}); // the track has ended in the middle of a picture
+  read().catch(() => {}); // the track has ended during a picture
 
   return () => {
     isRead = false;
@@ -36,7 +39,7 @@ export function readFrames(track: MediaStreamTrack, show: (picture: Picture) => 
   };
 }
 
-/** Drawing the frame and reading the drawing would take twenty times as long. */
+/** Drawing the frame on a canvas and reading that would take twenty times as long. */
 async function pixelsOf(frame: VideoFrame): Promise<Picture> {
   const { width = frame.displayWidth, height = frame.displayHeight } = frame.visibleRect ?? {};
   const imageData = new Uint8Array(width * height * 4);

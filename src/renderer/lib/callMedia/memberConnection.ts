@@ -2,14 +2,14 @@ import type { Size } from "../../../bridge/geometry.ts";
 import type { ConnectionReport, RemoteOperation, Signal } from "../../../bridge/media.ts";
 import { type Picture, readFrames } from "./frames.ts";
 
-/** What goes out to everybody. */
+/** Tracks that are sent to all members. */
 export interface Outgoing {
   sound: MediaStreamTrack | null;
   picture: MediaStreamTrack | null;
   isLow: boolean;
 }
 
-/** What somebody does on the other computer, and in which size they see it. */
+/** Mouse and key events for the other computer, and the size in which the person sees its screen. */
 export interface Input {
   operations: RemoteOperation[];
   picture: Size;
@@ -21,18 +21,18 @@ interface Heard {
   input(input: Input): void;
 }
 
-/** Without any network there is no other way, and between clients of one machine none is needed. */
+/** Only loopback addresses are used: all clients run on the same machine, and they work without a network. */
 const STAYS_HERE = / udp \d+ (127\.0\.0\.1|::1) /i;
 const WEAK_AFTER_MS = 2000;
 const LOW = { maxBitrate: 300_000, maxFramerate: 5 };
-/** It is not shown, and says only that this side is there. */
+/** An empty message shows that this side is still there. */
 const SIGN_OF_LIFE = "";
-/** More than anybody's hands can do between two messages. */
+/** Longer messages cannot come from a person's hands. */
 const LONGEST_MESSAGE = 64_000;
 
-/** Sound, pictures and input between this window and that of one other member. */
+/** The connection to one other member: sound, pictures and input. */
 export class MemberConnection {
-  /** One way for sound, picture and input: each further one would have to be found and told of by itself. */
+  /** One transport for everything, because each further one would need addresses of its own. */
   readonly #peer = new RTCPeerConnection({ bundlePolicy: "max-bundle" });
   readonly #channel = this.#peer.createDataChannel("operations", { negotiated: true, id: 0 });
   readonly #loudspeaker = new Audio();
@@ -55,7 +55,7 @@ export class MemberConnection {
     this.#peer.ontrack = ({ track }) => this.#receive(track);
     this.#channel.onmessage = ({ data }) => this.#readInput(data);
     if (!calls) return;
-    // With a place for each from the start, nothing that is opened later needs a new offer.
+    // Places for sound and picture exist from the start, so that nothing that is opened later needs a new offer.
     this.#peer.addTransceiver("audio");
     this.#peer.addTransceiver("video");
     this.#say().catch(reportError);
@@ -70,7 +70,7 @@ export class MemberConnection {
     if (signal.kind === "offer") await this.#say();
   }
 
-  /** The first description is an offer, the one that follows another's an answer. */
+  /** The first description is an offer, the reply to one is an answer. */
   async #say() {
     for (const transceiver of this.#peer.getTransceivers()) transceiver.direction = "sendrecv";
     await this.send(this.#outgoing);
@@ -103,7 +103,7 @@ export class MemberConnection {
       });
     } else {
       this.#loudspeaker.srcObject = new MediaStream([track]);
-      this.#loudspeaker.play().catch(() => {}); // let go before it began
+      this.#loudspeaker.play().catch(() => {}); // it was released before it began to play
     }
   }
 
@@ -112,19 +112,19 @@ export class MemberConnection {
     this.#loudspeaker.volume = Math.min(Math.max(volume / 100, 0), 1);
   }
 
-  /** Before the first picture nobody can mean any place in it. */
+  /** Ignored before the first picture, because positions refer to it. */
   operate(operations: RemoteOperation[]): void {
     if (this.#seen) this.#channel.send(JSON.stringify({ operations, picture: this.#seen } satisfies Input));
   }
 
-  /** The engine checks what it says. */
+  /** The engine checks the contents. */
   #readInput(text: unknown) {
     if (typeof text !== "string" || text === SIGN_OF_LIFE || text.length > LONGEST_MESSAGE) return;
     const { operations, picture }: Input = JSON.parse(text);
     this.#heard.input({ operations, picture });
   }
 
-  /** Also tells the other side that this one is there, whether or not it has any device. */
+  /** Answers the state of the connection. Also sends the sign that this side is there. */
   async look(): Promise<{ state: ConnectionReport["state"]; ownLevel: number }> {
     if (this.#channel.readyState === "open") this.#channel.send(SIGN_OF_LIFE);
     let ownLevel = 0;

@@ -8,11 +8,11 @@ import { type Input, MemberConnection } from "./memberConnection.ts";
 
 export type MediaReport = MediaCommands["media/report"]["args"];
 
-/** Whoever holds the media of a room hears from it. */
+/** What a room's media need from their window. */
 export interface Surroundings {
-  /** Whether the person sees what this side sends. Reading all of a screen for nobody would take half a processor core. */
+  /** Whether the person's own picture is in sight. Reading it would otherwise waste half a processor core. */
   showsOwn: boolean;
-  /** Without `userId` it is what this side sends. */
+  /** Without `userId` it is the picture that this side sends. */
   show(picture: Picture, userId?: UserId): void;
   signal(connectionId: string, signal: Signal): void;
   report(report: MediaReport): void;
@@ -21,16 +21,16 @@ export interface Surroundings {
 }
 
 const LOOK_EACH_MS = 500;
-/** To ask the sound system costs more. */
+/** More often would cost too much, because the sound system is asked. */
 const LOOK_FOR_DEVICES_EACH_MS = 2000;
-/** Of 1. Breath and fans are softer. */
+/** Out of 1. Breathing and fans stay below it. */
 const VOICE_LEVEL = 0.01;
-/** Nobody stops talking between two words. */
+/** Shorter pauses between words do not count as silence. */
 const SILENT_AFTER_MS = 1000;
 
 type Carried = { [Name in MediaOrder["do"]]: (order: Extract<MediaOrder, { do: Name }>) => Promise<unknown> | void };
 
-/** The devices of this computer and the connections to the others, as long as a room is open. */
+/** Devices of this computer and connections to the other members, for one room at a time. */
 export class RoomMedia {
   readonly #around: Surroundings;
   readonly #connections = new Map<string, MemberConnection>();
@@ -48,16 +48,16 @@ export class RoomMedia {
   #isScreenSent = false;
   #looking: ReturnType<typeof setInterval> | undefined;
   #lookingForDevices: ReturnType<typeof setInterval> | undefined;
-  /** A device that is being opened has to be there before it can be closed. */
+  /** Changes of devices run one after the other: one that is being opened can only be closed afterwards. */
   #changes = createQueue(1);
-  /** Counts the rooms: what was begun for one that is over is let go at once. */
+  /** The number of the room. Whatever was begun for an earlier room is released at once. */
   #room = 0;
 
   constructor(around: Surroundings) {
     this.#around = around;
   }
 
-  /** Fails with the code of a device that cannot be used. */
+  /** Rejects with the code of a device that cannot be used. */
   async carryOut<Name extends MediaOrder["do"]>(order: Extract<MediaOrder, { do: Name }>): Promise<void> {
     const carried = this.#carried as Carried;
     await carried[order.do as Name](order);
@@ -125,10 +125,10 @@ export class RoomMedia {
   }
 
   #lookForDevices() {
-    this.#inTurn(() => this.#replaceUnplugged()).catch(() => {}); // the room is over
+    this.#inTurn(() => this.#replaceUnplugged()).catch(() => {}); // fails only when the room is closed
   }
 
-  /** Another device of its kind goes on in the place of one that was unplugged. */
+  /** Replaces an unplugged device by another one of its kind. */
   async #replaceUnplugged() {
     const room = this.#room;
     for (const device of ["camera", "microphone"] as const) {
@@ -146,7 +146,7 @@ export class RoomMedia {
   async #openScreen(drawMouse: boolean) {
     if (this.#screen) return;
     this.#screen = await this.#ofThisRoom(openScreen(drawMouse));
-    this.#screen.onended = () => this.#closeScreen(); // by the browser or the system
+    this.#screen.onended = () => this.#closeScreen(); // ended by the browser or the system
     await this.#send();
   }
 
@@ -165,12 +165,12 @@ export class RoomMedia {
     throw new Error("The room is over");
   }
 
-  /** One that knows one size only stays as it is. */
+  /** A camera with only one size stays as it is. */
   async #fitCamera() {
     if (this.#camera) await fitCamera(this.#camera, this.#connections.size > 1).catch(() => {});
   }
 
-  /** The screen stands in the camera's place. What goes out is also what the person sees of themselves. */
+  /** The screen is sent in the place of the camera. The person's own picture shows the same. */
   async #send() {
     const picture = this.#screen ?? this.#camera;
     if (picture !== this.#shown) {
@@ -223,7 +223,7 @@ export class RoomMedia {
     this.#fitCamera();
   }
 
-  /** Tells the engine what has changed since the last look. */
+  /** Reports changes since the last look to the engine. */
   async #look() {
     const room = this.#room;
     const seen = await Promise.all(
@@ -245,7 +245,7 @@ export class RoomMedia {
     if (Object.keys(report).length > 0) this.#around.report(report);
   }
 
-  /** Nothing of the room stays open. Another one may follow. */
+  /** Releases everything. Another room may follow. */
   end(): void {
     this.#room++;
     clearInterval(this.#looking);
@@ -257,6 +257,6 @@ export class RoomMedia {
     this.#looking = this.#lookingForDevices = undefined;
     this.#isMuted = this.#isLow = this.#isTalking = this.#isScreenSent = false;
     this.#volume = 100;
-    this.#changes = createQueue(1); // the next room does not wait for a device that this one is still opening
+    this.#changes = createQueue(1); // so that the next room does not wait for a device that is still being opened
   }
 }

@@ -1,7 +1,7 @@
 import { isTooLong } from "../../../common/messageLength.ts";
 import { t } from "../translator.ts";
 
-/** What each kind of embed knows. All of it is text: it stands in the text box's elements too. */
+/** The fields of each kind of embed. All are texts, because they also stand in the text box's elements. */
 const FIELDS = {
   image: ["contentType", "alt", "src", "url", "type"],
   file: ["contentType", "title", "size", "icon", "url", "fileId", "messageId"],
@@ -27,7 +27,7 @@ const FIELDS = {
   forward: ["contentType", "title", "ext", "desc", "message"],
   Notaro: ["contentType", "title", "desc", "icon", "notaro", "url", "isSass"],
   Cabora: ["contentType", "title", "size", "icon", "storeId", "url", "fileId"],
-  // Nothing makes one any more. It is shown, and never sent.
+  // Not made any more. Old drafts may hold one, which is shown and never sent.
   needConfirm: [],
 } as const;
 
@@ -42,15 +42,15 @@ export interface EmbedValue<Kind extends EmbedKind = EmbedKind> {
   uuid?: string;
 }
 
-/** One of its kind, under that kind's name. */
+/** An embed: its fields under the name of its kind. */
 export type Embed = { [Kind in EmbedKind]: Record<Kind, EmbedValue<Kind>> }[EmbedKind];
 export interface Piece {
   insert: string | Embed;
 }
 
 /**
- * What somebody writes, in order. The text box, drafts, copies and outgoing messages are made of it. A place in it
- * counts the units of texts, and one for each embed.
+ * What somebody writes, in order. Text box, drafts, copies and outgoing messages use it. Positions count the characters
+ * of texts, and one for each embed.
  */
 export interface Content {
   ops: Piece[];
@@ -65,13 +65,13 @@ export function embed<Kind extends EmbedKind>(kind: Kind, given: Given<Kind>): {
   return { insert: { [kind]: { data, id, uuid: crypto.randomUUID() } } as Embed };
 }
 
-/** The kind of an embed and what it knows. */
+/** The kind and the fields of an embed. */
 export function openEmbed(insert: Embed): [kind: EmbedKind, data: Readonly<Record<string, string | undefined>>] {
   const [kind, { data }] = Object.entries(insert)[0] as [EmbedKind, EmbedValue];
   return [kind, data];
 }
 
-/** For what was stored or copied: all that is not content is left out. */
+/** Reads what was stored or copied, and leaves out everything that is no content. */
 export function readContent(given: unknown): Content {
   const { ops } = (given ?? {}) as { ops?: unknown };
   return { ops: Array.isArray(ops) ? ops.flatMap(readPiece) : [] };
@@ -95,17 +95,17 @@ export function lengthOf({ ops }: Content): number {
   return ops.reduce((total, { insert }) => total + (typeof insert === "string" ? insert.length : 1), 0);
 }
 
-/** Nothing but spaces and line breaks. */
+/** Whether there is nothing but spaces and line breaks. */
 export const isBlank = ({ ops }: Content): boolean =>
   ops.every(({ insert }) => (typeof insert === "string" ? insert.trim() === "" : "needConfirm" in insert));
 
-/** With a line break at its end, as in the text box: what follows begins a line of its own. */
+/** Adds a line break at the end, as the text box has it. */
 export function asLines({ ops }: Content): Content {
   const last = ops.at(-1)?.insert;
   return { ops: typeof last === "string" && last.endsWith("\n") ? ops : [...ops, { insert: "\n" }] };
 }
 
-/** Why nobody can send this, or nothing. */
+/** Why this cannot be sent; nothing when it can. */
 export function objectionTo(content: Content): string | undefined {
   if (isBlank(content)) return t("不能发送空白消息");
   const texts = content.ops.flatMap(({ insert }) => (typeof insert === "string" ? insert : []));
@@ -113,7 +113,7 @@ export function objectionTo(content: Content): string | undefined {
   return isTooLong(texts, faces) ? t("发送消息内容超长，请分条发送") : undefined;
 }
 
-/** In one line, for the conversation's row. */
+/** The text in one line, for the conversation's row. */
 export function displayText({ ops }: Content): string {
   return ops
     .map(({ insert }) => (typeof insert === "string" ? insert.replace(/[\r\n]/g, "") : briefOf(insert)))
@@ -147,7 +147,7 @@ function briefOf(insert: Embed): string {
   }
 }
 
-/** For other programs: what stands there in words. */
+/** Plain text for other programs. */
 export function plainTextOf({ ops }: Content): string {
   const texts = ops.map(({ insert }) => {
     if (typeof insert === "string") return insert;

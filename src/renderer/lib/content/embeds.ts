@@ -7,9 +7,9 @@ import { t } from "../translator.ts";
 import { embed, type Piece } from "./content.ts";
 import { textWithoutSecrets, withoutShareCode } from "./secrets.ts";
 
-/** Things as they stand in what somebody writes. */
+/** Makes the embeds of a text. */
 
-/** "0" is everybody. */
+/** The user id "0" stands for everybody. */
 export function mentionPiece(userId: UserId | "0", name: string): Piece {
   return embed("atBlot", { name, userId, type: "mention" });
 }
@@ -21,9 +21,9 @@ export function picturePiece({ path, shown }: KeptPicture): Piece {
 interface File {
   name: string;
   size?: number;
-  /** Where it lies on this machine, */
+  /** The path on this machine, */
   path?: string;
-  /** or what the server calls it. */
+  /** or the id on the server. */
   fileId?: string;
   messageId?: MessageId;
   /** The server has it packed. On this machine it may be too large to know its size. */
@@ -35,7 +35,7 @@ export function filePiece({ name, path, fileId, messageId, isFolder, size = isFo
   return embed("file", { contentType, title: name, size, url: path || "./", fileId, messageId });
 }
 
-/** Its key stays with the drive, which is asked for it when the file is sent. */
+/** Without its key, which the drive is asked for when the file is sent. */
 export function driveFilePiece({ name, size = 0, fileId, storeId }: File & { storeId?: string }): Piece {
   const contentType = ContentType.LINK;
   return embed("Cabora", { contentType, title: name, size, url: "./", fileId: fileId || storeId, storeId });
@@ -78,7 +78,7 @@ export function videoPiece(video: Partial<PageMessage>): Piece {
 }
 
 interface Sticker {
-  /** Where its picture lies on this machine. */
+  /** The path of its picture on this machine. */
   src?: string;
   name?: string;
   fileId?: string;
@@ -94,7 +94,7 @@ export function stickerPiece({ name, ...sticker }: Sticker): Piece {
   return embed("emotionCustom", { contentType: ContentType.EMOTION, alt: value, value, ...sticker });
 }
 
-/** A message that holds others, or several that were picked together. */
+/** A message that holds others, or several selected messages. */
 export type ForwardRecord = Partial<Pick<PageMessage, "sender" | "messageId" | "conversationId" | "innerCustomCopy">> &
   Required<Pick<PageMessage, "forwardMessage">>;
 

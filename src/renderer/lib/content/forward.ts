@@ -11,12 +11,12 @@ import { formatMsgItem } from "../message/records.ts";
 import { t } from "../translator.ts";
 import { withShareCode } from "./secrets.ts";
 
-/** Of a place on a map that nobody has looked at. */
+/** The zoom of a map for a place that comes without one. */
 const NEAR = 14;
 
 export const zoomOf = (zoom = 0): number => (zoom >= 1 ? Math.trunc(zoom) : NEAR);
 
-/** Messages that were said elsewhere, to be sent as one. */
+/** Puts messages into one record that can be sent. */
 export function buildForwardMessages({ title, messages }: PageForwardedRecord): OutgoingRecord {
   return {
     title,
@@ -24,7 +24,7 @@ export function buildForwardMessages({ title, messages }: PageForwardedRecord): 
   };
 }
 
-/** Who said it, where and when. A message of a chat knows that by other names than one inside a record. */
+/** Sender, time and place. A message of a chat has these under other names than one inside a record. */
 function originOf(message: PageForwardedMessage): Omit<OutgoingRecordItem, "texts"> {
   const { messageId, sender, uin, senderName, sendUser, avatarUrl, corpanyId, netStatus } = message;
   const shownName = (senderName !== t("你") && senderName) || sendUser?.name || "";
@@ -63,7 +63,7 @@ function contentOf(message: PageForwardedMessage): OutgoingContent | OutgoingRec
   return { texts: [{ type: "text", content: wordsFor(message) }] };
 }
 
-/** For what cannot travel inside a record. */
+/** The text that stands for a message that cannot be in a record. */
 function wordsFor(message: PageForwardedMessage): string {
   if (is.isVoiceMsg(message)) return t("[语音]");
   return is.isStickerMsg(message) ? `[${message.emotionDescription || t("个性表情")}]` : "[暂不支持的消息类型]";

@@ -11,7 +11,7 @@ import type { Piece } from "./content.ts";
 import * as as from "./embeds.ts";
 import { piecesOfText } from "./richText.ts";
 
-/** A whole message as something to write with. Nothing for what cannot be passed on that way. */
+/** Content for the text box that equals a message. Nothing when the message cannot be passed on that way. */
 export async function piecesOfMessage(message: Partial<PageMessage>, viewer: Viewer): Promise<Piece[]> {
   const { richMessage = [], senderType = UserType.kNormal, forwardMessage } = message;
   if (isRevoke(message)) return [];

@@ -12,23 +12,23 @@ import { buildForwardMessages, zoomOf } from "./forward.ts";
 import { withShareCode } from "./secrets.ts";
 
 export type Outgoing = OutgoingContent & {
-  /** Where a file or a record of messages comes from. */
+  /** The message from which a file or a record comes. */
   messageId?: MessageId;
   sourceConversationId?: ConversationId;
 };
 
-/** Of a picture that is there, but is none or a broken one. */
+/** "gone": there is no file. "unreadable": it is no picture, or a damaged one. */
 export type Unsendable = "gone" | "unreadable";
 
-/** A draft may be days old: what it names is looked at when it is sent. */
+/** Checks files when a draft is sent, because it may be days old. */
 export interface Lookups {
-  /** Less than nothing when that fails. */
+  /** Negative when the picture cannot be read. */
   measurePicture(path: string): Promise<Size>;
   lookAtFile(path: string): Promise<FoundFile | undefined>;
   lookAtDriveFile(fileId: string): Promise<DataOf<"cabora/fetchForwardInfo"> | undefined>;
 }
 
-/** The pieces of each message of which a content consists, in order. Texts, faces and mentions in a row are one. */
+/** Divides a content into messages. Texts, faces and mentions in a row are one message. */
 export function partsOf({ ops }: Content): Piece[][] {
   const parts: Piece[][] = [];
   for (const piece of ops) {
@@ -48,7 +48,7 @@ export async function messageOf(pieces: Piece[], lookups: Lookups): Promise<Outg
   return typeof first.insert === "string" || isInline(first) ? textOf(pieces) : embedOf(first.insert, lookups);
 }
 
-/** Without the line breaks around it. */
+/** Leaves out line breaks at both ends. */
 function textOf(pieces: Piece[]): Outgoing {
   const texts = pieces.map(({ insert }) => itemOf(insert));
   const [first, last] = [texts[0], texts.at(-1)];

@@ -5,20 +5,20 @@ import { getAtagContent } from "../message/plainText.ts";
 import { embed, type Piece } from "./content.ts";
 import { mentionPiece } from "./embeds.ts";
 
-/** Whole ones: a family is one emoji, though we have pictures of its members. */
+/** Matches whole emoji: a family is one emoji, even if there are pictures of its members. */
 const EMOJI = /(\p{RGI_Emoji}|\p{Extended_Pictographic})/v;
 
-/** What a text message says, to be written once more. Applications write with tags. */
+/** The content of a text message, for writing it again. Applications write with tags. */
 export function piecesOfText(items: readonly RichTextItem[], { isTagged = false } = {}): Piece[] {
   return items.flatMap((item): Piece[] => {
     if ("text" in item) return withFaces(isTagged ? getAtagContent(item.text) : item.text, EMOJI, faceNamed);
-    // Nobody knows what an unknown one looked like.
+    // An unknown face is left out.
     if ("emotion" in item) return [faceNamed(item.emotion) ?? []].flat();
     return [mentionPiece(item.atUserId, item.atUserName ?? ""), { insert: " " }];
   });
 }
 
-/** Mentions in it are words: nobody is called by a quotation. */
+/** Mentions become plain words, so that a quotation notifies nobody. */
 export function quotation(items: readonly RichTextItem[], options: { isTagged: boolean }): Piece[] {
   const spoken = items.map((item) => ("atUserId" in item ? { text: `@${item.atUserName ?? ""} ` } : item));
   return [{ insert: "“" }, ...piecesOfText(spoken, options), { insert: "”\n------\n" }];
@@ -27,22 +27,22 @@ export function quotation(items: readonly RichTextItem[], options: { isTagged: b
 const FACE_TAG = /(<img class="message_item_emotion(?:_emoji)?" src="[\w/.@]+"\s*\/?>)/;
 const LINK_SPAN = /<span class="span_link_msg" [^<>]*>([^<>\s]+)<\/span>/g;
 
-/** Text that was dragged out of a message. Only our own faces and links are markup: all else stays as it stands. */
+/** Content of text that was dragged out of a message. Only the client's faces and links count as markup. */
 export function piecesOfMarkup(markup: string): Piece[] {
   return withFaces(markup.replace(LINK_SPAN, "$1"), FACE_TAG, (tag) => faceNamed(getEmotionStrFromHtmlStr(tag)));
 }
 
-/** Text that was copied out of a message, in which faces stand by their names. */
+/** Content of text that was copied out of a message, with faces as names. */
 export function piecesOfSpokenText(text: string): Piece[] {
   return withFaces(text, /(\[[^[\]\s]+\])/, faceNamed);
 }
 
-/** `pattern` finds, in a group, what may be a face. */
+/** `pattern` has a group for what may be a face. */
 function withFaces(text: string, pattern: RegExp, faceOf: (found: string) => Piece | undefined): Piece[] {
   return text.split(pattern).flatMap((insert, at) => (at % 2 === 1 && faceOf(insert)) || (insert ? { insert } : []));
 }
 
-/** By its name, with or without square brackets, or an emoji by itself. */
+/** Finds a face by its name, with or without brackets, or an emoji. */
 function faceNamed(name: string): Piece | undefined {
   const value = name.replace(/^\[|\]$/g, "");
   for (const [type, table] of [

@@ -1,6 +1,6 @@
 /**
- * Content is written to disk as a draft, so the share code of a document is kept out of it. It is remembered here,
- * by the document's address, as long as the program runs.
+ * Drafts are written to disk, so they do not hold share codes of documents. These are kept here in memory, by the
+ * document's address.
  */
 const shared = new Map<string, { url: string; shareCode: unknown }>();
 
@@ -24,7 +24,7 @@ export function withShareCode<Link extends DocumentLink>(link: Link): Link {
   return known ? { ...link, url: known.url, notaro: { ...link.notaro, shareCode: known.shareCode } } : link;
 }
 
-/** Messages as JSON text, without the keys of drive files and the share codes of documents, however deep they lie. */
+/** A message as JSON text without keys of drive files and share codes of documents, at any depth. */
 export function textWithoutSecrets(record: object): string {
   return JSON.stringify(record, (field, value) => {
     if (field === "encryKey") return undefined;

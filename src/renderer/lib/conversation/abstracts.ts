@@ -23,10 +23,10 @@ import {
 import { fomateName, type Viewer } from "./userNames.ts";
 
 interface Place {
-  /** Where the abstract is shown: the message's own conversation, or a folder. */
+  /** The conversation or folder in which the line is shown. */
   conversation?: ConversationRecord;
   isNotification?: boolean;
-  /** The view puts its own sign between name and text. */
+  /** The view shows a sign of its own between name and text. */
   isSearchHit?: boolean;
 }
 
@@ -66,7 +66,7 @@ const DESCRIPTIONS: [rule: is.MessageRule, describe: Describe][] = [
   [is.isDocPermissionApplyCardMsg, ({ title, description }) => t("{a}{b}", { a: title, b: description })],
 ];
 
-/** Calls have their sentence in a field of its own. */
+/** Calls have their text in another field. */
 function eventText({ controlContent, word }: PageMessage): string | undefined {
   return controlContent || word;
 }
@@ -94,7 +94,7 @@ export async function getMessageAbstract(
   };
 }
 
-/** One odd message keeps no row from being drawn. */
+/** A message that cannot be described must not keep its row from being drawn. */
 function unreadable(fault: unknown): string {
   reportError(fault);
   return t("[此消息无法显示]");
@@ -124,7 +124,7 @@ function isUnheard(message: PageMessage, viewer: Viewer): boolean {
   return is.isVoiceMsg(message) && !isRevoke(message) && !message.hasRead && message.sender !== viewer.user.userId;
 }
 
-/** Whose name stands before the text. In the folder of external conversations everybody's does. */
+/** The person whose name is shown before the text. In the folder of other companies everybody's is. */
 function senderBefore(message: PageMessage, viewer: Viewer, { conversation }: Place): UserId | undefined {
   if (getIsControlMsg(message.contentType)) return undefined;
   const { conversationId } = message;
@@ -135,7 +135,7 @@ function senderBefore(message: PageMessage, viewer: Viewer, { conversation }: Pl
   return isNamed && sender !== viewer.user.userId ? sender : undefined;
 }
 
-/** A notice says first that somebody is meant. */
+/** A notice says first that the person was mentioned. */
 function mentionNotice(message: PageMessage, viewer: Viewer, { conversation, isNotification }: Place): string {
   if (!isNotification || isRevoke(message) || isOutterConv(conversation)) return "";
   const mentioned = (message.richMessage ?? []).flatMap((item) => ("atUserId" in item ? item.atUserId : []));
@@ -152,7 +152,7 @@ function conversationBefore({ conversationId }: PageMessage, { conversation: pla
   return !group || group.isDefaultName ? t("[群聊]") : `[${group.name}]`;
 }
 
-/** What a row keeps of a group event to make its sentence. */
+/** The fields from which a row makes the sentence about a group event. */
 function groupEventOf(message: PageMessage): GroupEvent {
   const { messageId, conversationId, contentType, sender, senderCorpanyId, senderCorpanyName } = message;
   const { controlContent, invitees, inviteeCorps, originUidOfSConv, modifyAdminInfo, conversationInvite } = message;

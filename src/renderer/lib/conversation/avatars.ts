@@ -23,7 +23,7 @@ const PICTURES: Partial<Record<ConversationType, string>> = {
   [ConversationType.Emergency]: "avatar/emergency_notice.svg",
 };
 
-/** The picture of a conversation in which programs write. */
+/** The picture of an application's or system conversation. */
 export function getAppAvatarSync(
   conversation: Pick<ConversationRecord, "conversationId" | "conversationType" | "creatorId"> | undefined,
 ): string | undefined {

@@ -16,7 +16,7 @@ import {
 } from "./rules.ts";
 import { nameInConversation, userDisplayName, type Viewer } from "./userNames.ts";
 
-/** The workbench knows the organisation's applications. */
+/** Finds an application of the workbench. */
 export type FindApp = (appId: AppId) => Pick<WorkbenchApp, "appName"> | undefined;
 
 const FIXED_NAMES: Partial<Record<ConversationType, string>> = {
@@ -28,7 +28,7 @@ const FIXED_NAMES: Partial<Record<ConversationType, string>> = {
   [ConversationType.AppFolder]: "应用提醒",
 };
 
-/** Of those that mostly come without a name. */
+/** Names of conversations that mostly come without one. */
 const USUAL_NAMES: Partial<Record<ConversationType, string>> = {
   [ConversationType.Announce]: "公告",
   [ConversationType.Approval]: "审批",
@@ -45,14 +45,14 @@ const USUAL_NAMES: Partial<Record<ConversationType, string>> = {
   [ConversationType.WorkJournal]: "工作日志",
 };
 
-/** The name that a conversation has of itself. That of a single chat is the other person's: see `getConvDisplayName`. */
+/** The conversation's own name. For a chat of two people see `getConvDisplayName`. */
 export function getConvName(conversation: ConversationInRow | undefined, findApp?: FindApp): string {
   if (!conversation) return "";
   const kind = conversationKind(conversation);
   const fixed = kind && FIXED_NAMES[kind];
   if (fixed) return t(fixed);
   const name = isMvNotiConv(conversation) ? messengerName() : conversation.name;
-  // The same in every language.
+  // Not translated.
   if (kind === ConversationType.Emergency && !name) return "紧急通知";
   const isOfApp = kind === ConversationType.App || Boolean(conversation.appId);
   const own = isOfApp ? (conversation.appInfo ?? findApp?.(Number(conversation.creatorId))) : undefined;
@@ -65,7 +65,7 @@ function messengerName(): string {
   return t("{a}提醒", { a: customizationConfig[i18n.locale].appName });
 }
 
-/** The name that views show. What is learnt about the other person of a single chat goes into the record. */
+/** The name that views show. Names and companies that are read for it are stored in the record. */
 export async function getConvDisplayName(
   conversation: ConversationRecord | undefined,
   viewer: Viewer,
@@ -91,7 +91,7 @@ export async function getConvDisplayName(
   return userDisplayName(user, viewer) || name;
 }
 
-/** Groups without a name of their own are called by their people. */
+/** The names of members, for a group without a name. */
 async function namesOfPeople(conversation: ConversationRecord, viewer: Viewer): Promise<string> {
   const { isDefaultName, titleIdList } = conversation;
   if (!isDefaultName || isDismissGroupConversation(conversation)) return "";
@@ -109,7 +109,7 @@ export async function setConvData(
   return conversation;
 }
 
-/** The other person. */
+/** The other person of a chat of two. */
 export function getUserIdFromSingleConv(
   conversation: ConversationInRow | undefined,
   currentUserId: UserId | undefined,
@@ -124,7 +124,7 @@ export function conversationIsSingle(conversation: ConversationInRow | undefined
   return isSingleConversation(conversation) && Boolean(conversation?.memberList?.length);
 }
 
-/** Looks for the company of the other person. The row hears of it by "updateConvCorpShortName". */
+/** Finds the company of the other person. The row is told by "updateConvCorpShortName". */
 export async function setConvCorpName(conversation: ConversationRecord, viewer: Viewer): Promise<void> {
   if (!conversationIsSingle(conversation) || conversation.convcorpname || !isExternalConv(conversation)) return;
   const peer = conversation.memberList.find(({ userId }) => userId !== viewer.user.userId);

@@ -2,15 +2,15 @@ import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import { keptTexts } from "../keptTexts.ts";
 import { error } from "../log.ts";
 
-/** What somebody has begun to write in a conversation. It outlasts the program. */
+/** The draft of a conversation. It is there again after a restart. */
 export interface ConversationExtInfo {
-  /** The editor's markup. */
+  /** The text box's content as markup. */
   draftContent?: string;
-  /** The editor's steps. */
+  /** The text box's content as a list of its steps. */
   draftContents?: { ops: unknown[] };
-  /** What the conversation's row shows. */
+  /** The text in the conversation's row. */
   draftText?: string;
-  /** Readers shall confirm it. */
+  /** Readers are asked to confirm the message. */
   needConfirmMsg?: boolean;
 }
 
@@ -30,7 +30,7 @@ export function getConversationExtInfoFromDb(
   }
 }
 
-/** Other fields of the stored draft stay. An empty draft is not worth a new entry. */
+/** Keeps other fields of the stored draft. An empty draft makes no new entry. */
 export function setConversationExtInfoToDb(
   conversationId: ConversationId,
   { draftContent, draftContents, draftText, needConfirmMsg }: ConversationExtInfo,
@@ -46,7 +46,7 @@ export function deleteConversationExtInfoFromDb(conversationId: ConversationId, 
   keptTexts.set(keyOf(userId, conversationId), undefined);
 }
 
-/** Somebody writes or sends one in another window. */
+/** Calls `hear` when a draft was changed in another window. */
 export function onDraftElsewhere(userId: () => UserId | undefined, hear: (id: ConversationId) => void): void {
   globalThis.addEventListener?.("storage", ({ key }) => {
     const own = `${userId()}:`;
@@ -54,7 +54,7 @@ export function onDraftElsewhere(userId: () => UserId | undefined, hear: (id: Co
   });
 }
 
-/** Brings back what the program's sudden end has cost. Answers the conversations of this person that it concerns. */
+/** Restores drafts that were lost when the program was killed. Answers their conversations. */
 export async function restoreConversationExtInfos(userId: UserId): Promise<ConversationId[]> {
   const own = (await keptTexts.restore()).filter((key) => key.startsWith(`${userId}:`));
   return own.map((key) => key.slice(userId.length + 1) as ConversationId);

@@ -21,10 +21,10 @@ const BRING_A_MESSAGE: LastMessageEvent[] = ["receiveEnd", "sendEnd", "sendFaile
 const MOST_CONVERSATIONS = 5000;
 const newCache = () => new RecentMap<ConversationId, LastMessage>(MOST_CONVERSATIONS);
 
-/** Replaced when it is emptied: what somebody still waits for ends up in the old one. */
+/** Replaced when it is emptied, so that answers to earlier questions end up in the old one. */
 let cache = newCache();
 
-/** What was said last in each chat, with its text, so that rows are drawn without a question to the engine. */
+/** The last message of each chat with its text, so that rows are drawn without asking the engine. */
 export const lastMessageCache = {
   get: (id: ConversationId): LastMessage | undefined => cache.get(id),
   deleteWithConvId: (id: ConversationId): void => void cache.delete(id),
@@ -37,14 +37,14 @@ export const lastMessageCache = {
   getNewestLastMsgFromMessages,
 };
 
-/** Answers whose entries are gone: their rows have to read them anew. */
+/** Answers the conversations whose entries were removed. Their rows have to read them again. */
 function forget(isOutdated: (message: LastMessage, shownIn: ConversationId) => boolean): ConversationId[] {
   const ids = [...cache].filter(([id, message]) => isOutdated(message, id)).map(([id]) => id);
   for (const id of ids) cache.delete(id);
   return ids;
 }
 
-/** For a row. Nothing when the conversation has no message. */
+/** Answers nothing when the conversation has no message. */
 async function getLastMessageFromCache(
   { conversation, users = {} }: { conversation: ConversationRecord; users?: UsersById },
   viewer: Viewer,
@@ -58,7 +58,7 @@ async function getLastMessageFromCache(
   const message = await readWithOthers(lastMessageId);
   if (!message) return undefined;
   const entry = await makeEntry({ ...message, sendUser: users[message.sender] }, conversation, viewer);
-  // A push may have been faster.
+  // A push may have come before the answer.
   const pushed = entries.get(conversationId);
   if (pushed && pushed !== known && !isNews(entry, pushed)) return pushed;
   entries.set(conversationId, entry);
@@ -67,7 +67,7 @@ async function getLastMessageFromCache(
 
 let question: { ids: Set<MessageId>; answer: Promise<PageMessage[]> } | undefined;
 
-/** Rows that are drawn together ask together. */
+/** Rows that are drawn at the same time ask the engine together. */
 async function readWithOthers(id: MessageId): Promise<PageMessage | undefined> {
   question ??= { ids: new Set(), answer: Promise.resolve().then(ask) };
   question.ids.add(id);
@@ -81,13 +81,15 @@ async function ask(): Promise<PageMessage[]> {
   return code === 0 ? data.messages : [];
 }
 
-/** What could not be sent stays in the row until something newer comes. The folder shows other people's news. */
+/**
+ * A message that could not be sent stays in the row until a newer one comes. A folder shows messages of others instead.
+ */
 function isFailedSince(known: PageMessage, conversation: ConversationRecord): boolean {
   const isOlder = bigIntMoreThanOther(known.messageId, conversation.lastMessageId) === -1;
   return isSendFail(known) && !isOlder && !isOutterConv(conversation);
 }
 
-/** Takes pushed messages in. Answers which rows show something new: also those of folders. */
+/** Applies pushed messages. Answers the conversations and folders whose rows change. */
 async function updateLastMessageSendStatusFromCache(
   messages: PageMessage[],
   viewer: Viewer,
@@ -99,7 +101,7 @@ async function updateLastMessageSendStatusFromCache(
     for (const place of placesOf(message)) {
       const entry = await makeEntry(message, place, viewer);
       const known = entries.get(place.conversationId);
-      // The row may be waiting for an answer about this very message, and that is older.
+      // The row may be waiting for an older answer about the same message.
       const isFirst = BRING_A_MESSAGE.includes(event) || message.messageId === place.lastMessageId;
       if (known ? !isNews(entry, known) : !isFirst) continue;
       entries.set(place.conversationId, entry);
@@ -109,7 +111,7 @@ async function updateLastMessageSendStatusFromCache(
   return changed;
 }
 
-/** The message's conversation, and the folder that it lies in. */
+/** The message's conversation, and the folder that contains it. */
 function placesOf({ conversationId }: PageMessage): ConversationRecord[] {
   const conversation = conversation_cache.peekConv(conversationId);
   if (!conversation) return [];
@@ -122,14 +124,17 @@ function placesOf({ conversationId }: PageMessage): ConversationRecord[] {
   return folder ? [conversation, folder] : [conversation];
 }
 
-/** Pushes about one message overtake each other: nothing that was sent or revoked becomes otherwise again. */
+/** Pushes about one message can come in the wrong order: a sent or recalled message never changes back. */
 function isNews(message: PageMessage, known: PageMessage): boolean {
   if (message.messageId !== known.messageId) return messageSort(known, message) < 0;
   const wasSent = known.sendStatus === "sendOk" && message.sendStatus === "sending";
   return !wasSent && (isRevoke(message) || !isRevoke(known));
 }
 
-/** It becomes a part of the conversation's record, which is copied often: what a forwarded record holds stays out. */
+/**
+ * The entry becomes a part of the conversation's record, which is copied often, so the contents of forwarded records
+ * are left out.
+ */
 async function makeEntry(message: PageMessage, conversation: ConversationRecord, viewer: Viewer): Promise<LastMessage> {
   const { forwardMessage } = message;
   return {
@@ -141,7 +146,7 @@ async function makeEntry(message: PageMessage, conversation: ConversationRecord,
   };
 }
 
-/** The newest of each conversation. */
+/** The newest message of each conversation. */
 function getNewestLastMsgFromMessages(messages: PageMessage[]): PageMessage[] {
   const newest = new Map<ConversationId, PageMessage>();
   for (const message of messages) {

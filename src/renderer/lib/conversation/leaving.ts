@@ -12,7 +12,7 @@ import { type NameOrder, userDisplayName } from "./userNames.ts";
 /** Shows a dialog and waits for the answer. */
 export type Ask = (options: DialogOptions) => Promise<DialogResult | undefined>;
 
-/** A line of the picker in which an owner chooses who comes after. */
+/** A member who can become the new owner, as the picker lists them. */
 export interface Successor {
   id: UserId;
   userId: UserId;
@@ -33,7 +33,7 @@ async function agrees(ask: Ask, message: string, button: string): Promise<boolea
   return answer !== undefined && "index" in answer && answer.index === 1;
 }
 
-/** Where quitting is forbidden, the person is told so. */
+/** Says so when leaving is forbidden. */
 export async function mayLeave(conversation: ConversationRecord, ask: Ask): Promise<boolean> {
   if (!isForbiddenQuit(conversation)) return true;
   return tell(ask, t("群管理员已启用“禁止退出群聊”，群成员须由群主或群管理员移除才能退出群聊"));
@@ -69,7 +69,7 @@ export async function findSuccessors(
   }));
 }
 
-/** Whether the owner has left. When only the first half works, `reload` makes the group show its new owner. */
+/** Answers whether the owner has left. If only the change of the owner has worked, `reload` shows the new one. */
 export async function handOverAndLeave(
   { conversationId }: ConversationRecord,
   { userId, ...names }: { userId: UserId; successorName: string; groupName: string },

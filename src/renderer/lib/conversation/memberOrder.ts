@@ -2,7 +2,7 @@ import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import type { CorpRecord, UserRecord } from "../../../bridge/people.ts";
 import { type NameOrder, userDisplayName } from "./userNames.ts";
 
-/** `od` and `jt` are the place that the owner has given the member. */
+/** `od` and `jt` hold the position that the owner has given the member. */
 export type MemberDisplayRecord = UserRecord & { od: number; jt: number; idx?: string };
 type CompanyRow = CorpRecord & { idx: string; userType: UserRecord["userType"] };
 export type MemberRow = (MemberDisplayRecord & { idx: string }) | CompanyRow;
@@ -35,7 +35,9 @@ export function createMemberListInfoForDisplay(
   return { mem, covid: convid };
 }
 
-/** Own people, then company by company; the owner first, the others by the spelling of their names. */
+/**
+ * Sorts colleagues first, then company by company. The owner comes first, the others by the spelling of their names.
+ */
 export function conversationMemberSortFun(creatorId: UserId | "", order: NameOrder) {
   return (a: UserRecord, b: UserRecord): number =>
     compareExternalInfo(a, b) ||
@@ -56,14 +58,14 @@ export function getCoprName({
   return externalCompanyName || corpany?.corpShortName || corpany?.name || "";
 }
 
-/** Latin letters first, no name at all last. */
+/** Names in Latin letters first, missing names last. */
 export function compareName(a: string, b: string): number {
   if (!a || !b) return Number(!a) - Number(!b);
   const startsWithLetter = (name: string) => /^[a-z]/i.test(name);
   return Number(startsWithLetter(b)) - Number(startsWithLetter(a)) || compare(a, b);
 }
 
-/** For the people whom a message can mention: letters, numbers, other signs, and last what cannot be read. */
+/** Sorts people who can be mentioned: letters, numbers, other characters, unreadable names. */
 export function AZSortWithUser(a: Pick<UserRecord, "py" | "name">, b: Pick<UserRecord, "py" | "name">): number {
   const names = a.py && b.py ? [a.py, b.py] : [a.name, b.name];
   const [first = [], second = []] = names.map((name) => [...name.toLowerCase().trim()].map(rankOf));

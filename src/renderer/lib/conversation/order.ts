@@ -1,6 +1,9 @@
 import type { TemplateConversation } from "../../../bridge/conversation.ts";
 
-/** Pinned ones first, then the newest. Equal ones stay as they are: a list that is sorted again must not jump. */
+/**
+ * Pinned conversations first, then the newest. Equal ones keep their order, so that a list does not jump when it is
+ * sorted again.
+ */
 export function conversationSortFun(
   a: Pick<TemplateConversation, "isStickied" | "modifyTime">,
   b: Pick<TemplateConversation, "isStickied" | "modifyTime">,

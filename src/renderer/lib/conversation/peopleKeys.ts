@@ -3,12 +3,12 @@ import type { UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { caseless } from "../../../common/caseless.ts";
 
-/** What is found in long texts beyond this would only surprise. */
+/** Matches beyond this position in a long text would only surprise. */
 const LONGEST_PART = 20;
 
 type Listed = (Partial<UserRecord> & { userInfo?: Partial<UserRecord> }) | { corpShortName: string };
 
-/** By what people in a list can be searched. Lists of members have lines with companies among them. */
+/** The texts by which each person in a list can be found. Lists of members also have lines with companies. */
 export function buildKeyWordsList(
   entries: Listed[],
   conversation?: ConversationRecord,
@@ -25,14 +25,18 @@ export function buildKeyWordsList(
   });
 }
 
-/** Tells which of these keys are meant: by a part of them, or by how Chinese in them is spelled. */
+/**
+ * Answers a function that tells whether a key matches what was typed, by a part of it or by the sound of Chinese
+ * characters.
+ */
 export async function loadKeySearch(): Promise<(key: string, typed: string) => boolean> {
   const { match } = await import("pinyin-pro"); // its dictionary is large
   return (key, typed) => {
     const wanted = caseless(typed);
     if (caseless(key).includes(wanted)) return true;
     if (!/[a-z]/.test(wanted)) return false;
-    // Latin letters in the key cost the most there, and have been looked at.
+    // Only Chinese characters are compared by sound. Latin letters were compared before, and would take the most time
+    // here.
     return match(key.replace(/\P{Script=Han}+/gu, " "), wanted, { continuous: true }) !== null;
   };
 }

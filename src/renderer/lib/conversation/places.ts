@@ -2,10 +2,10 @@ import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
 
 const places = new Map<ConversationId, { messageId: MessageId; bottom?: number }>();
 
-/** Where somebody reads older messages: the first one in sight. Nothing for whoever is at the newest. */
+/** The first message in sight of somebody who reads older ones. Nothing when they are at the newest. */
 export const getConversationVisibleMsg = (id: ConversationId): MessageId | undefined => places.get(id)?.messageId;
 
-/** How many pixels below the view's upper edge that message ends. */
+/** How many pixels below the upper edge of the view that message ends. */
 export const getVisibleMsgBottom = (id: ConversationId): number | undefined => places.get(id)?.bottom;
 
 export function setConversationVisibleMsg(id: ConversationId, messageId: MessageId | undefined, bottom?: number): void {

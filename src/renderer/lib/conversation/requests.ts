@@ -10,7 +10,7 @@ import { getConvName } from "./conversationNames.ts";
 
 type Members = DataOf<"profile/getGroupMembersDisplayInfo">["users"];
 
-/** In the order asked, whatever state they are in. Those that cannot be read are left out. */
+/** In the order of the ids, in any state. Conversations that cannot be read are left out. */
 export async function ipcGetConversationsByIds(conversationIds: ConversationId[]): Promise<ConversationRecord[]> {
   if (conversationIds.length === 0) return [];
   const { code, data } = await requestInTime("conversation/getConversations", { filterType: "ids", conversationIds });
@@ -24,13 +24,13 @@ export async function ipcGetConversationById(id: ConversationId): Promise<Conver
   return conversation;
 }
 
-/** Programs that the workbench does not know. */
+/** Conversations of programs that are no applications of the workbench. */
 function needsNoApp({ conversationId: id }: ConversationRecord, isForWorkbench: boolean): boolean {
   const isAssistant = id === FILE_ASSISTANT || id === SERVICE_NOTIFICATIONS;
   return id === "CALENDAR_ASSISTANT" || id.startsWith("Y") || (isAssistant && !isForWorkbench);
 }
 
-/** With their applications. Those of applications that are gone are left out. */
+/** With the records of their applications. Conversations of removed applications are left out. */
 export async function ipcGetAppConversationsByIds(ids: ConversationId[], tag = ""): Promise<ConversationRecord[]> {
   const found = (await ipcGetConversationsByIds(ids)).map(async (conversation) => {
     const { code, data } = await request("workbench/getCorpAppInfo", { appid: conversation.creatorId });
@@ -42,8 +42,8 @@ export async function ipcGetAppConversationsByIds(ids: ConversationId[], tag = "
 }
 
 /**
- * The answer says whose members these are: another conversation may be open by now. Nobody: they could not be read, for
- * whoever asks is a member too.
+ * The answer names the conversation, because another one may be open by now. An empty list means that the members could
+ * not be read: the person who asks is always one.
  */
 export async function getGroupMember(
   conversationId: ConversationId,
@@ -57,18 +57,18 @@ export async function ipcGetConversationUnreadCountByConversationId(conversation
   return code === 0 ? data.unreadCount : 0;
 }
 
-/** Counts as read at once: the engine is not waited for. */
+/** Counts as read at once, without waiting for the engine. */
 export async function ipcClearConversationUnreadCountByConversationId(conversationId: ConversationId): Promise<void> {
   const { unreadCount = 0, markUnRead = false } = conversation_cache.peekConv(conversationId) ?? {};
   if (unreadCount > 0) conversation_cache.updateConvKvs(conversationId, { unreadCount: 0, markUnRead: false });
   const { code } = await request("conversation/clearConversationUnreadCount", { conversationId });
-  // What counts as read here would never be told again.
+  // The engine has refused, and no push would bring back the number: it has to be restored here.
   if (code !== 0 && conversation_cache.peekConv(conversationId)?.unreadCount === 0) {
     conversation_cache.updateConvKvs(conversationId, { unreadCount, markUnRead });
   }
 }
 
-/** Whether it worked. */
+/** Answers whether it worked. */
 export async function ipcMarkUnReadByConversationId(conversationId: ConversationId): Promise<boolean> {
   const { code } = await request("conversation/markAsUnread", { conversationId });
   if (code === 0) conversation_cache.updateConvKvs(conversationId, { markUnRead: true });

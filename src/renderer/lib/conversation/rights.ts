@@ -9,7 +9,7 @@ import { corpConfig } from "../corpConfig.ts";
 import { t } from "../translator.ts";
 import { hasFlag, isConversationForbiddenTalk, isExternalConv, isOuterGroup } from "./rules.ts";
 
-/** The source of content that comes from the favourites. */
+/** The source of content that comes from favourites. */
 export const FAVOURITES = "favoriteType";
 
 function memberOf(conversation: ConversationRecord | undefined, userId: UserId): ConversationMember | undefined {
@@ -29,8 +29,8 @@ export function checkCurrUserIsAdmin(conversation: ConversationRecord | undefine
 }
 
 /**
- * For `may`, which says what somebody may do in a group. Nothing for those who are in none, or in one that is over.
- * The engine refuses the rest, whatever a page offers.
+ * The person's role for `may`. Nothing for people outside the group, or when the group is dissolved. The engine checks
+ * again.
  */
 export function standingOf(conversation: ConversationRecord | undefined, userId: UserId): GroupStanding | undefined {
   const member = memberOf(conversation, userId);
@@ -40,7 +40,10 @@ export function standingOf(conversation: ConversationRecord | undefined, userId:
   return { role, flag, isOutside: isOuterGroup(conversation), keepsName, gag: member.gagType };
 }
 
-/** `result`: muted. `isBlacklist`: as a person, not with everybody. False for people who are not in the group. */
+/**
+ * `result`: whether the person is muted. `isBlacklist`: muted alone, not together with everybody. False for people
+ * outside the group.
+ */
 export function isCurrUserForbiddenTalk(
   userId: UserId,
   conversation: ConversationRecord | undefined,
@@ -50,7 +53,7 @@ export function isCurrUserForbiddenTalk(
   return { result: !may("speak", standing), isBlacklist: !isConversationForbiddenTalk(standing.flag) };
 }
 
-/** Whoever is muted cannot edit the notice either, and is told so before a window opens for it. */
+/** Muted people cannot edit the group's notice. This text is shown before a window opens. */
 export function whyNoNotice(userId: UserId, conversation: ConversationRecord | undefined): string {
   const { result = false, isBlacklist = false } = isCurrUserForbiddenTalk(userId, conversation) || {};
   if (!result) return "";
@@ -59,7 +62,7 @@ export function whyNoNotice(userId: UserId, conversation: ConversationRecord | u
     : t("群主或群管理员已开启 “全员禁言” ，不能编辑群公告");
 }
 
-/** Whoever may not rename a group is told whom to ask. */
+/** Tells people who may not rename a group whom to ask. */
 export async function checkEditNameInConv(
   conversation: ConversationRecord,
   userId: UserId,
@@ -70,7 +73,7 @@ export async function checkEditNameInConv(
   return { canEdit: false, owner: await getUser(conversation.creatorId) };
 }
 
-/** Content stays on its side of the company's border. */
+/** Content must not go from one company to another. */
 export function canSendMsgFromConvToConv(
   fromId: ConversationId | typeof FAVOURITES | undefined,
   toId: ConversationId | undefined,
@@ -82,7 +85,7 @@ export function canSendMsgFromConvToConv(
   return { canSend: fromId === toId || isExternalConv(source) === isExternalConv(target) };
 }
 
-/** What the organisation wants said before something is shared outside. */
+/** The organisation's warning before something is shared outside. */
 export async function isNeedShowExternalShareTips(
   force = false,
   conversationId?: ConversationId,
@@ -92,7 +95,7 @@ export async function isNeedShowExternalShareTips(
   return tip ? { isNeed: true, tip: String(tip) } : { isNeed: false };
 }
 
-/** Writes from the consumer messenger. */
+/** Whether the person uses the consumer messenger. */
 export function isMvOuterCorpany(user: Partial<UserRecord> | undefined): boolean {
   return user?.userType === UserType.kOuterUser;
 }

@@ -17,14 +17,17 @@ import {
 
 export { getConversationTypeByConversationId };
 
-/** Lists have light entries, the cache has full records, and a conversation may be gone: most rules ask little. */
+/**
+ * Entries of lists have fewer fields than full records, and a conversation may be gone: so each rule names the fields
+ * it needs.
+ */
 type Some<Field extends keyof ConversationRecord> = Pick<ConversationRecord, Field> | undefined;
 type Identified = Some<"conversationId" | "conversationType">;
 
-/** The account in whose name the consumer messenger writes to people here. */
+/** The account through which people of the consumer messenger write. */
 const MESSENGER_ACCOUNT = "1620000000000021";
 
-/** In all others programs write, and nobody answers. */
+/** Kinds in which people answer. In all others programs write. */
 const ANSWERED: (ConversationType | undefined)[] = [
   ConversationType.Single,
   ConversationType.Group,
@@ -34,7 +37,7 @@ const ANSWERED: (ConversationType | undefined)[] = [
 
 // What a conversation is
 
-/** A kind that a record carries wins over that of its id. */
+/** The type in the record counts before the one that the id tells. */
 export function conversationKind(conversation: Identified): ConversationType | undefined {
   return conversation?.conversationType ?? kindOfId(conversation);
 }
@@ -56,7 +59,7 @@ export function isHiddenAppConversation(conversation: Some<"conversationId" | "i
   return isAppConversation(conversation) && conversation?.isHiddenApp === true;
 }
 
-/** Of an application, be it the organisation's or built in. */
+/** For the organisation's applications and for built-in ones. */
 export function isCorpAppConversation(conversation: Identified): boolean {
   return isAppConversation(conversation) || isSystemApp(conversation);
 }
@@ -79,7 +82,7 @@ export const isOutterConv = (conversation: Some<"conversationId">): boolean =>
 export const isFileAssistConv = (conversation: Some<"conversationId">): boolean =>
   kindOfId(conversation) === ConversationType.FileAssist;
 
-/** A person's chat with nobody else. */
+/** The chat of a person with themselves. */
 export function isSelfConversation(
   conversation: Some<"conversationId" | "conversationType" | "creatorId" | "memberList">,
   userId: UserId,
@@ -89,7 +92,7 @@ export function isSelfConversation(
   return memberList.length > 0 && memberList.every((member) => member.userId === userId);
 }
 
-/** With people of other companies. */
+/** A conversation with people of other companies. */
 export function isExternalConv(conversation: Some<"conversationId" | "externalType">): boolean {
   const kind = kindOfId(conversation);
   return isOuter(conversation) && kind !== ConversationType.Meeting && kind !== ConversationType.App;
@@ -112,7 +115,7 @@ export function isExitConversation(conversation: Some<"conversationId" | "status
   return isGroupConversation(conversation) && conversation?.status === ConversationStatusEnum.kConversationExitStatus;
 }
 
-/** A group of one is over too. */
+/** A group with only one member counts as dissolved too. */
 export function isDismissGroupConversation(
   conversation: (Some<"conversationId" | "flag"> & { memberList?: readonly unknown[] }) | undefined,
 ): boolean {
@@ -120,11 +123,13 @@ export function isDismissGroupConversation(
   return hasFlag(conversation, "fMaskDismiss") || (conversation.memberList ?? []).length <= 1;
 }
 
-/** A dismissed group has none, though it still counts its owner. Whoever has left a group no longer sees who is in it. */
+/**
+ * A dissolved group shows no members, although its owner is still counted. Nor does a group that the person has left.
+ */
 export const showsMembers = (conversation: Some<"conversationId" | "flag" | "isNotInConversation">): boolean =>
   isGroupConversation(conversation) && !hasFlag(conversation, "fMaskDismiss") && !conversation?.isNotInConversation;
 
-/** Applications and robots are none. */
+/** Without applications and robots. */
 export function countPeople({ count, memberList }: Pick<ConversationInRow, "count" | "memberList">): number {
   return count - memberList.filter(({ userType }) => userType >= UserType.kApp).length;
 }
@@ -144,7 +149,7 @@ export function hasFlag(conversation: Some<"flag">, name: keyof typeof RoomFlag)
 const flagRule = (name: keyof typeof RoomFlag) => (conversation: Some<"flag">) => hasFlag(conversation, name);
 
 export const isMvOuterConversation = flagRule("fMaskMivoraExternalRoom");
-/** Only owner and administrators manage the group. */
+/** Only owner and administrators may manage the group. */
 export const isGroupAuthLimitedEnabled = flagRule("fMaskMasterControl");
 export const isForbiddenQuit = flagRule("fMaskRobiddenQuitRoom");
 export const isGroupInviteConfirmEnabled = flagRule("fMaskConirmAddMember");
@@ -189,7 +194,7 @@ export function getAppConvIdByAppId(appId: string | number): ConversationId | un
 
 export { getAppConvIdByAppId as getCorpAppConversationIdFromAppId };
 
-/** 0 for conversations that belong to no application with a number. */
+/** 0 for conversations without an application that has a number. */
 export function getAppIdFromAppConv(conversation: Identified): number {
   if (!isCorpAppConversation(conversation)) return 0;
   return Number(conversation?.conversationId.split(":")[1]) || 0;

@@ -6,7 +6,7 @@ import { lastMessageCache } from "./lastMessages.ts";
 import { isExternalConv, isOutterConv } from "./rules.ts";
 import { inConversation, type NameOrder, userShowName } from "./userNames.ts";
 
-/** All that is unread. Conversations with other companies count only while their folder can be opened. */
+/** The number of unread messages. Conversations with other companies count only while their folder can be opened. */
 export function calcUnreadCountFromConversations(
   conversations: TemplateConversation[],
   hasExternalService: boolean,
@@ -18,7 +18,7 @@ export function calcUnreadCountFromConversations(
     .reduce((total, { unreadCount }) => total + unreadCount, 0);
 }
 
-/** Whether the row has red marks that go when it is opened. */
+/** Whether the row has red marks that are removed when it is opened. */
 export function needClearAllRedPoint(conversation: ConversationRecord): boolean {
   const { inviteMsgCount, hasAtMe, hasAtAll, hasRecieptMessage } = conversation;
   return inviteMsgCount > 0 || isHasVipMsg(conversation) || hasAtMe || hasAtAll || hasRecieptMessage;
@@ -28,7 +28,7 @@ export function isHasVipMsg({ vipInfos, importantUsers }: ConversationRecord): b
   return Boolean(vipInfos?.length || importantUsers?.length);
 }
 
-/** The marks for important contacts who have written. They go into the record. */
+/** Adds the marks for important contacts who have written to the record. */
 export async function processConvVipInfo(conversation: ConversationRecord, order: NameOrder): Promise<string[]> {
   const source = writtenIn(conversation);
   const users = await userPool.getsByUserIdArr(source.importantUsers ?? [], { arraytype: true, needAvatar: false });
@@ -38,7 +38,7 @@ export async function processConvVipInfo(conversation: ConversationRecord, order
   return marks;
 }
 
-/** A folder shows the marks of the conversation whose message it shows. */
+/** The conversation whose message a folder shows, with its marks. */
 function writtenIn(conversation: ConversationRecord): ConversationRecord {
   if (!isOutterConv(conversation)) return conversation;
   const newest = lastMessageCache.get(conversation.conversationId);

@@ -8,25 +8,25 @@ import { t } from "../translator.ts";
 import { userPool } from "../userPool.ts";
 import { isExternalConv, isGroupModifyNicknameEnabled } from "./rules.ts";
 
-/** How the organisation wants names. */
+/** The organisation's rule for the order of names. */
 export interface NameOrder {
-  /** As long as nobody knows, it is off. */
+  /** Off until the rule is known. */
   isEnglishNameFirst: boolean;
 }
 
-/** The person who looks at the names. */
+/** The person for whom names are shown. */
 export interface Viewer extends NameOrder {
   user: Partial<UserRecord>;
 }
 
 type Person = Partial<UserRecord> | undefined;
 
-/** People of other companies may have a real name of which only the end can be read. */
+/** Of some people of other companies only the end of the real name is visible. */
 const isMasked = (realName: string) => realName.includes("*");
 
-// Everywhere
+// Names everywhere
 
-/** The asker's own name for a person goes before everything, the nickname in a group before the person's names. */
+/** The viewer's own name for a person comes first, then the nickname in the group, then the person's names. */
 export function userDisplayName(user: Person, order: NameOrder, nickname = ""): string {
   return user?.remarkName || nickname || fomateName(user, order);
 }
@@ -40,7 +40,7 @@ export function fomateName(user: Person, { isEnglishNameFirst }: NameOrder): str
   return second ? `${first}(${second})` : (first ?? "");
 }
 
-/** One name only. */
+/** Only one of the names. */
 export function justGetName(user: Person, order: NameOrder): string {
   return user?.remarkName || getTitleName(user, order);
 }
@@ -63,7 +63,7 @@ export function getTitleName(user: Person, { isEnglishNameFirst }: NameOrder): s
   return externalName_main(user) ?? ((isEnglishNameFirst && user.englishName) || user.name || "");
 }
 
-/** The line below: the name that the first one does not show. */
+/** The second line of the card: the name that the first line does not show. */
 export function getSubTitleName(user: Person, order: NameOrder): string {
   if (!user) return "";
   if (user.remarkName) return fomateName(user, order);
@@ -71,7 +71,7 @@ export function getSubTitleName(user: Person, order: NameOrder): string {
   return (order.isEnglishNameFirst ? user.englishName && user.name : user.englishName) || "";
 }
 
-/** A real name of which only the last character can be read. */
+/** The real name, masked except for its last character. */
 export function limitName(user: Person): string {
   const realName = user?.realName ?? "";
   return isMasked(realName) ? realName : realName.replace(/.(?=.)/gsu, "*");
@@ -105,7 +105,7 @@ export function userDisplayNameBySearch(user: Person): string {
 
 // In a conversation
 
-/** Between companies people go by the nickname they have given themselves in the group. */
+/** Between companies the nicknames in the group are used. */
 function hasNicknames(conversation: ConversationInRow | undefined): boolean {
   return isExternalConv(conversation) || isGroupModifyNicknameEnabled(conversation);
 }
@@ -116,13 +116,13 @@ export function nickNameInConv(conversation: ConversationInRow | undefined, user
 
 interface ShownIn {
   conversation?: ConversationInRow;
-  /** Without it the conversation decides. */
+  /** If it is left out, the conversation decides. */
   useNickname?: boolean;
-  /** One name only. */
+  /** Only one of the names. */
   plain?: boolean;
 }
 
-/** The nickname is the record's own `nickName`: `inConversation` puts it there. */
+/** The nickname is taken from the record's `nickName`, which `inConversation` sets. */
 export function userShowName(
   user: Person,
   order: NameOrder,
@@ -133,12 +133,12 @@ export function userShowName(
   return user.remarkName || nickname || (plain ? justGetName(user, order) : userDisplayName(user, order));
 }
 
-/** A copy: the same person has other nicknames elsewhere. */
+/** A copy, because the same person has other nicknames in other groups. */
 export function inConversation<User extends Partial<UserRecord>>(user: User, conversation?: ConversationInRow): User {
   return { ...user, nickName: nickNameInConv(conversation, user.userId) };
 }
 
-/** For rows and lines. Whoever has left the company is called as the record has it. */
+/** For rows and lines. People who have left the company have the name of their record. */
 export function nameInConversation(
   user: Person,
   order: NameOrder,
@@ -149,7 +149,7 @@ export function nameInConversation(
   return userShowName(inConversation(user, conversation), order, { conversation, plain });
 }
 
-/** Everybody reads it: the writer's own name for the person stays out. */
+/** Everybody reads a mention, so the writer's own name for the person is not used. */
 export function getAtName(user: Person, order: NameOrder, conversation?: ConversationInRow): string {
   const nickname = hasNicknames(conversation) && nickNameInConv(conversation, user?.userId);
   return nickname || fomateName(user, order);

@@ -11,7 +11,7 @@ export type TopKind = Exclude<
 >;
 type Separator = typeof NodeKind.loading | typeof NodeKind.line;
 
-/** Nothing when there is nothing to show. Rejects when nobody can say. */
+/** Nothing when the folder is empty. Rejects when it cannot be read. */
 type Factory = (context: TreeContext) => Promise<NodeConfig | undefined>;
 
 /** What stands at the top of a directory. */
@@ -73,7 +73,7 @@ export const nodeConfigFactory: Record<TopKind, Factory> = {
     return { ...members, showCheckbox: true, checkAllBtn: true };
   },
 
-  /** Applications are shown beside the tree: there is nothing below it. */
+  /** Applications to become a contact are shown beside the tree, so there are no rows below. */
   async [NodeKind.apply](context) {
     if (!(await currentContactApi.isUnitExternalContactOpened())) return undefined;
     return {
@@ -117,13 +117,16 @@ function hiddenDirectory(name: string, context: TreeContext): NodeConfig {
   return { ...departmentRow(record, context, { root: true }), showCheckbox: false };
 }
 
-/** One that cannot be read is there all the same: whoever opens it is told. */
+/** A folder that cannot be read is shown, so that the error appears when it is opened. */
 async function isEmpty(load: () => Promise<readonly unknown[]>): Promise<boolean> {
   const found = await load().catch(() => undefined);
   return found?.length === 0;
 }
 
-/** People outside are shown once the cloud service is authorised. That is begun here; a push tells when it is done. */
+/**
+ * Whether people outside can be listed, which needs the authorised cloud service. Otherwise the authorisation is
+ * started; a push tells its end.
+ */
 async function mayOpen(hasOutside = async () => true): Promise<boolean> {
   const [isAuthorised, isNeeded] = await Promise.all([currentContactApi.isAuthorized(), hasOutside()]);
   if (isAuthorised || !isNeeded) return true;

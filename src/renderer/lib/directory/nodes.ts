@@ -3,7 +3,7 @@ import type { ConversationId } from "../../../bridge/ids.ts";
 import type { DepartmentRecord, UserInRow } from "../../../bridge/people.ts";
 import type { ValueOf } from "../../../common/valueOf.ts";
 
-/** What a row of the directory stands for. Folders have this number as their id too; other windows name them by it. */
+/** The kind of a row in the directory. Top folders use this number as their id, also in messages of other windows. */
 export const NodeKind = {
   root: 0,
   user: 1,
@@ -21,7 +21,7 @@ export const NodeKind = {
 } as const;
 export type NodeKind = ValueOf<typeof NodeKind>;
 
-/** Where a tree of the directory is shown. */
+/** The place where a tree is shown. */
 export const TreeScene = {
   contact: 0,
   contactSearch: 1,
@@ -33,26 +33,26 @@ export type TreeScene = ValueOf<typeof TreeScene>;
 
 export interface TreeContext {
   scene: TreeScene;
-  /** Departments alone. */
+  /** Only departments. */
   onlyDep?: boolean;
-  /** A department is picked as such, not as its people. */
+  /** A department is picked as a whole, not as its people. */
   canSelectDep?: boolean;
-  /** The groups with other companies too. */
+  /** Also lists groups with other companies. */
   showOutConv?: boolean;
-  /** Its members are offered by `currentConversation`. */
+  /** The group whose members the folder `currentConversation` lists. */
   conversationId?: ConversationId;
-  /** What cannot be opened here, and the words that say so. */
+  /** Kinds of folders that cannot be opened here, with the text that says why. */
   forbidden?: Partial<Record<NodeKind, { tips: string }>>;
-  /** Folders that stand open from the start. */
+  /** Folders that are open at the beginning. */
   flat?: readonly NodeKind[];
 }
 
-/** Whatever the directory has a row for. Nobody changes one in place. */
+/** A record that has a row in the directory. It must not be changed. */
 export type ContactRecord = Readonly<UserInRow> | Readonly<DepartmentRecord> | Readonly<ConversationInRow>;
 
-/** One row, before a tree has made a node of it. */
+/** A row of the directory. */
 export interface NodeConfig {
-  /** Only among its siblings the only one of that name. */
+  /** Only unique among rows of the same folder. */
   nodeId: string;
   type: NodeKind;
   name: string;
@@ -61,25 +61,25 @@ export interface NodeConfig {
   record?: ContactRecord;
   isLeaf?: boolean;
   showCheckbox?: boolean;
-  /** In place of the box: a button that ticks all rows below. */
+  /** A button that ticks all rows below, instead of a check box. */
   checkAllBtn?: boolean;
   disable?: boolean;
   forbidden?: boolean;
   forbiddenClose?: boolean;
-  /** Stands open from the start. */
+  /** Open at the beginning. */
   flat?: boolean;
-  /** A top department: drawn larger, without an arrow. */
+  /** A top department, which is drawn larger and without an arrow. */
   root?: boolean;
   unreadCount?: number;
-  /** Where a person or a group of other companies comes from. */
+  /** The company of a person or group from outside. */
   from?: string;
-  /** Rejects when the rows could not be read. */
+  /** Reads the rows below. Rejects when they cannot be read. */
   loadData?: () => Promise<Children>;
-  /** Of all people below, each counted once. */
+  /** The number of all people below, each counted once. */
   loadCount?: () => Promise<number>;
-  /** Whether it may be opened. Whoever says no has explained it. */
+  /** Whether the folder may be opened. If not, the person has been told why. */
   checkExpandAuth?: () => Promise<boolean>;
 }
 
-/** "notReady": still on its way to this machine. A push tells when to ask again. */
+/** "notReady": the rows are still being loaded; a push tells when to read them again. */
 export type Children = NodeConfig[] | "notReady";

@@ -12,7 +12,7 @@ export async function computeContactPath(jump: ContactJump): Promise<string> {
   return shown.length > 0 && userId ? [...shown, userId].join("/") : shown.join("/");
 }
 
-/** Where there are units, what the directory shows of a person's departments may begin below the top. */
+/** With units, the directory may show only the lower part of a person's departments. */
 async function firstShown(jump: ContactJump, departmentIds: readonly DepartmentId[]): Promise<number> {
   const { departmentChain = "", departmentChainDesc = "" } = jump;
   const unit = await currentContactApi.getMainUnit().catch(() => undefined);

@@ -13,11 +13,11 @@ const FOUND_HEIGHT = 48;
 const SEARCHES: TreeScene[] = [TreeScene.contactSearch, TreeScene.searchPicker];
 const PICKERS: TreeScene[] = [TreeScene.memberPicker, TreeScene.searchPicker, TreeScene.conversation];
 
-/** Its rows have a second line. */
+/** Rows of a search have a second line. */
 export const isSearch = ({ scene }: Pick<TreeContext, "scene">): boolean => SEARCHES.includes(scene);
 export const isPicker = ({ scene }: Pick<TreeContext, "scene">): boolean => PICKERS.includes(scene);
 
-/** Pickers are small. */
+/** Rows are lower in pickers, which are small. */
 export const heightOfTop = (context: Pick<TreeContext, "scene">): number => (isPicker(context) ? HEIGHT : TOP_HEIGHT);
 
 /** Rows for these records, in their order. `depth` counts the departments above them that stand in the same tree. */
@@ -53,7 +53,7 @@ function personRow(record: UserInRow, context: TreeContext): NodeConfig {
 
 interface DepartmentPlace {
   depth?: number;
-  /** It may be picked with everybody in it. */
+  /** The department may be picked as a whole. */
   canSelectAll?: boolean;
   root?: boolean;
   flat?: boolean;
@@ -86,7 +86,7 @@ function heightOfDepartment(context: TreeContext, depth: number, root?: boolean)
   return depth === 0 ? FOUND_HEIGHT : TOP_HEIGHT;
 }
 
-/** Where members are picked a group is the folder that holds them. */
+/** Where members are picked, a group is a folder with its members. */
 function groupRow(record: Readonly<ConversationInRow>, context: TreeContext): NodeConfig {
   const { conversationId, name } = record;
   const row = {

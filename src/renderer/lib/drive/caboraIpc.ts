@@ -1,7 +1,7 @@
 import type { MessageId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 
-/** The drive and its documents, as pages ask for them. Callers look at each answer's code themselves. */
+/** Requests to the drive. Callers check the code of each answer. */
 export const caboraIpc = {
   getCustomName: () => request("cabora/getCustomName"),
   syncCaboraAutoStartState: () => request("cabora/syncCaboraAutoStartState"),

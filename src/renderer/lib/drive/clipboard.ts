@@ -1,7 +1,7 @@
 import type { NotaroDocItem } from "../../../bridge/drive.ts";
 import { requestInTime } from "../requestInTime.ts";
 
-/** The drive's program puts its cards there under types of its own. */
+/** The types under which the drive's program puts its cards on the clipboard. */
 const COPIED = "mvdriveCardUrl";
 const DRAGGED = "mvdriveDragCardUrl";
 const BEGINNING = "mvdrive";
@@ -11,13 +11,13 @@ interface DriveContent {
   files?: { fileId: string }[];
 }
 
-/** Empty when it comes from elsewhere. Pages can read what is pasted or dropped only while the event lasts. */
+/** The copied card, or an empty text when something else was copied. Only readable during the event. */
 export function driveCardOf(given: DataTransfer | null, isDrag = false): string {
   const text = given?.getData(isDrag ? DRAGGED : COPIED) ?? "";
   return text.startsWith(BEGINNING) ? text : "";
 }
 
-/** What such a text stands for. */
+/** The files and documents in such a text. */
 export async function getClipboardMessageFromCaboraApp(text: string): Promise<DriveContent> {
   if (!text.startsWith(BEGINNING)) return {};
   const { code, message } = await requestInTime("cabora/parseClipboradMessage", { clipboradMessage: text });

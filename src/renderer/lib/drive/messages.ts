@@ -21,14 +21,17 @@ export const documentKind = (type: number): string => (DOCUMENTS[type] ?? DOCUME
 
 const storeIdOf = (message: SomeMessage) => message?.cabora?.storeId ?? "";
 
-/** Messages without a file of the drive need none. */
+/** Messages without a file of the drive need no permission. */
 export async function isCaboraFileHasPermission(message: SomeMessage): Promise<boolean> {
   if (!isCaboraFileMsg(message)) return true;
   const { data } = await caboraIpc.checkCaboraFilePermission(storeIdOf(message));
   return data?.isPermissionOk === true;
 }
 
-/** Before a file is opened, saved or collected. When not, the person learns why or can ask its owner. */
+/**
+ * Called before a file is opened, saved or added to the favourites. Without permission the person is told why, or can
+ * ask the owner.
+ */
 export async function judgePermissionAndJumpToPermission(message: SomeMessage): Promise<boolean> {
   if (!isCaboraFileMsg(message)) return true;
   const { server_code, data } = await caboraIpc.checkCaboraFilePermission(storeIdOf(message));
@@ -49,7 +52,7 @@ export async function turnToApplyPermission(message: SomeMessage): Promise<void>
   else error(`[drive] ${storeId} cannot be asked for: ${code}`);
 }
 
-/** A document that is talked about opens with its talk. */
+/** A document with a discussion opens together with it. */
 export async function openNotaroMsg(message: SomeMessage): Promise<void> {
   const document = documentOf(message);
   if (!document || !message?.url) return;
@@ -59,7 +62,7 @@ export async function openNotaroMsg(message: SomeMessage): Promise<void> {
 
 export const openNotaroOrCaboraWithUrl = (url: string) => tellFailure(caboraIpc.openCaboraLink(url));
 
-/** Where something has happened, as a notice of the drive names it. */
+/** Opens the place that a notice of the drive is about. */
 export const openPlace = ({ spaceId = "", destId = "", fileId = "" }: NonNullable<PageMessage["cabora"]>) =>
   tellFailure(caboraIpc.openCaboraEx(spaceId, destId, fileId));
 
@@ -75,7 +78,7 @@ export function getNotaroMsgDescribe(message: SomeMessage): string {
   return DOCUMENTS[documentOf(message)?.documentType ?? -1]?.name() ?? "";
 }
 
-/** Kinds without an icon of ours bring a picture. */
+/** Documents of kinds without an icon bring their own picture. */
 export async function getNotaroImgSrc(message: SomeMessage): Promise<string> {
   const document = documentOf(message);
   if (!document) return "";
@@ -91,7 +94,7 @@ interface MessageDocument {
   shareCode?: string;
 }
 
-/** Some senders write it as JSON text. */
+/** Some senders write this field as JSON text. */
 export function documentOf(message: SomeMessage): MessageDocument | undefined {
   if (!isNotaroMsg(message)) return undefined;
   try {

@@ -4,7 +4,9 @@ import { needAuth } from "../../../common/webSignIn.ts";
 import { fileInLocal } from "../filePathUtil.ts";
 import { pellix } from "../pellix.ts";
 
-/** What a card or an avatar names, as a page can load it. Secure addresses are reached on the usual port, whatever they say. */
+/**
+ * The address of a card's picture or an avatar, as a page can load it. Secure addresses always use the default port.
+ */
 export function escapePortInUrl(url: string | undefined): string {
   if (!url) return "";
   if (!url.includes("http")) return fileInLocal(url) ?? "";
@@ -14,26 +16,26 @@ export function escapePortInUrl(url: string | undefined): string {
   return address.href;
 }
 
-/** The organisation's server has one address inside and another one outside: gives the one that is set here. */
+/** Replaces the placeholder for the organisation's server by its address, which differs inside and outside. */
 export async function replaceAdminIpOrDomain(url: string): Promise<string> {
   const { code, data } = await request("profile/replaceAdminIpOrDomain", { url });
   if (code !== 0) throw new Error(`No address for ${url}`);
   return data.url;
 }
 
-/** The organisation's sign-in page when the address has to pass it first, else the address. */
+/** The address of the organisation's sign-in page if the page needs it first, otherwise the address itself. */
 export async function checkOAuth(url: string): Promise<string> {
   const { data } = await request("workbench/checkOAuth", { url });
   return (data.needOAuth && data.redirectUrl) || url;
 }
 
-/** For a page that shows inside the client already: there it needs a sign-in of its own, if it has one. */
+/** For a page that is open inside the client: in the system's browser it may need a sign-in of its own. */
 export async function openSystemBrowser(url: string): Promise<void> {
   const address = needAuth(url) ? await checkOAuth(url) : url;
   await pellix.openExternal(await replaceAdminIpOrDomain(address));
 }
 
-/** As the person's web view asks for it: on the organisation's own server it says who is there. */
+/** The address with the person's ticket, if it is on the organisation's server. */
 export async function addressFor(userId: UserId, url: string): Promise<string> {
   const address = await replaceAdminIpOrDomain(url);
   const { code, data } = await request("workbench/replaceUrl", { userId, url: address });

@@ -8,16 +8,16 @@ import { replaceAdminIpOrDomain } from "./addresses.ts";
 import { destinationOf } from "./destination.ts";
 import { checkUrlHost, LINK_CLASS } from "./rules.ts";
 
-/** As long as the second click of a double click may take. */
+/** The second click of a double click comes within this time. */
 const QUICK_MS = 500;
 let lastOpened = Number.NEGATIVE_INFINITY;
 
-/** Makes the links in texts work. Every page needs it, from its start: without it an anchor would replace the page. */
+/** Opens clicked links of texts. Every page needs it from the start: otherwise the browser would replace the page. */
 export function registGlobalHandler(): void {
-  // Before the handlers of the message or card that the link stands in.
+  // Runs before the handlers of the message or card around the link.
   document.addEventListener("click", followLink, { capture: true });
   document.addEventListener("auxclick", followLink, { capture: true });
-  // After them, for the links that were left to them.
+  // Runs after them, for links that they have not handled.
   document.addEventListener("click", followLink);
 }
 
@@ -38,13 +38,13 @@ function followLink(event: MouseEvent): void {
   open[destination](url).catch(tellFailure);
 }
 
-/** Other servers may have such paths too: the drive takes only those of the organisation's. */
+/** The path alone does not show whose server it is: the drive accepts only addresses of the organisation's. */
 export async function openDriveLink(url: string): Promise<void> {
   const { code } = await request("cabora/openCaboraLink", { url });
   if (code !== 0) await checkOutLinkOauth(url);
 }
 
-/** What the drive has taken comes back here. The mark has the browser window sign in to the documents. */
+/** Opens a document that the drive has accepted. The mark makes the browser window sign in to the document service. */
 export async function openDocument(url: string): Promise<void> {
   const address = new URL(await replaceAdminIpOrDomain(url));
   address.searchParams.set("fromCabora", "true");
@@ -61,6 +61,7 @@ export async function openUrl(url: string): Promise<void> {
 }
 
 export function tellFailure(failure: Error): void {
-  error(`[openExternal] ${failure.cause ?? failure.name}`); // the message holds the whole address, with its secrets
+  // the message is not logged, because it holds the whole address with its secrets
+  error(`[openExternal] ${failure.cause ?? failure.name}`);
   toast(t("无法打开此链接"));
 }

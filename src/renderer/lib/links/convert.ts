@@ -10,8 +10,8 @@ const PLAIN_STYLE = "color: #267EF0;cursor:pointer;";
 const RICH_STYLE = "color: #006ef0;cursor:pointer;";
 
 /**
- * A message's text as markup, its links ready to be clicked. People write plain text, other senders may use markup.
- * Conversation and sender go along with each link: they decide where it opens.
+ * Makes markup of a message's text, with links that can be clicked. People write plain text; other senders may use
+ * markup. Each link has the conversation and the sender, which decide where it opens.
  */
 export function converToLinkMsg(
   text: string,
@@ -45,7 +45,7 @@ function richMarkup(text: string, kind: string, senderKind: number): string {
   return template.innerHTML;
 }
 
-/** Escapes a text except for its links. */
+/** Escapes a text, and renders its links. */
 function withLinks(text: string, rule: RegExp, render: Render): string {
   let markup = "";
   let end = 0;
@@ -56,9 +56,9 @@ function withLinks(text: string, rule: RegExp, render: Render): string {
   return markup + escapeHTML(text.slice(end));
 }
 
-/** Links end before quotes and angle brackets, which would break out of the markup. */
+/** A link never contains quotes or angle brackets, so it cannot break the markup. */
 function linkSpan(link: string, style: string, kind: string): string {
-  // "&" stands as it was typed, unless the browser would read a character's name there, as in "&copy=1".
+  // "&" is kept as it was typed, unless the browser would read an entity there, as in "&copy=1".
   const shown = parse(link).content.textContent === link ? link : escapeHTML(link);
   return `<span class="${LINK_CLASS}" style="${style}" data-convtype="${kind}" href="${shown}">${shown}</span>`;
 }

@@ -3,7 +3,7 @@ import { isDriveLink } from "../../../common/serverHost.ts";
 import { isValidHttpUrl } from "../../../common/urlHelper.ts";
 import { meetingCodeIn } from "./meetings.ts";
 
-/** "client" is a browser window of our own. A meeting's link is first offered to the card that shows it. */
+/** "client" is a browser window of the client. A link to a meeting is first offered to the card that shows it. */
 export type Destination = "drive" | "meeting" | "client" | "outside";
 
 /** Where a link of a message opens. Applications stay inside the client unless their link says otherwise. */

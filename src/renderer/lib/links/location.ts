@@ -10,11 +10,11 @@ interface Place {
   zoom: number;
 }
 
-/** The page that marks a place on a map. It can also be given {name} and {address}. */
+/** The web page with the map. The address can also contain {name} and {address}. */
 const MAP_PAGE = "https://www.openstreetmap.org/?mlat={latitude}&mlon={longitude}#map={zoom}/{latitude}/{longitude}";
 const USUAL_ZOOM = 14;
 
-/** Shows the place of a location message on a map. Other messages have none. */
+/** Shows the place of a location message on a map. Does nothing for other messages. */
 export async function openLocationMessage(message: Partial<Place>): Promise<void> {
   const { latitude, longitude, address } = message;
   const name = message.name || message.title;

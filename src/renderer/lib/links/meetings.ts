@@ -1,7 +1,7 @@
 import { customizationConfig } from "../../../common/customizationConfig.ts";
 import { checkUrlHost } from "./rules.ts";
 
-/** Of a link that leads to a meeting of our own service. */
+/** The code in a link to a meeting of the organisation. */
 export function meetingCodeIn(link: string): string | undefined {
   const address = URL.parse(checkUrlHost(link));
   if (address?.host !== customizationConfig.serviceWebHost) return undefined;

@@ -1,7 +1,7 @@
 import { appLinkSchemes, isOpenable } from "../../../common/linkSchemes.ts";
 import { MOST_LETTERS } from "../../../common/messageLength.ts";
 
-/** Marks what opens a link when it is clicked. */
+/** The class of elements that open a link when they are clicked. */
 export const LINK_CLASS = "span_link_msg";
 
 const SCHEMES = ["https?", "mailto", ...appLinkSchemes].join("|");
@@ -9,20 +9,17 @@ const TOP_LEVEL = "top|xyz|co|pw|cc|biz|cn|com|edu|gov|int|mil|net|org|info|name
 const IPV4 = "\\d{1,3}(?:\\.\\d{1,3}){3}(?!\\d)";
 const INSIDE = "\\w.?,;'\\-[\\]~/:*+()=&#!$%|@{}";
 
-/**
- * What follows scheme or host belongs to the link, except a full stop or bracket at the end: that is the sentence's.
- * Signed addresses of downloads are as long as that.
- */
+/** A rule for links. Everything after the host belongs to the link, except a full stop or bracket at its end. */
 function linkRule(inLabel: string, inside: string, last: string): string {
   const host = `(?:[a-z\\d][${inLabel}]{0,128}\\.){1,5}(?:${TOP_LEVEL})`;
   return `(?:(?:${SCHEMES})://|${host})[${inside}]{0,${MOST_LETTERS}}[${last}]|${IPV4}`;
 }
 
 const webLink = linkRule("\\w@\\-", INSIDE, "\\w\\-~/*+=&#$%@{}");
-/** Services write Chinese words into their addresses, people right behind them. */
+/** In texts of services, Chinese characters can be a part of an address. In texts of people they follow it. */
 const richLink = linkRule("\\w@", `${INSIDE}\\u4e00-\\u9fa5？`, "\\w\\-~/*+=&#$%@\\u4e00-\\u9fa5？");
 
-/** For questions about one text. The patterns below are for all links of a text. */
+/** For testing one text. The patterns below find all links in a text. */
 export const httpReg = new RegExp(webLink, "i");
 export const WEB_LINKS = new RegExp(webLink, "gi");
 export const RICH_LINKS = new RegExp(richLink, "gi");
@@ -31,12 +28,12 @@ export const EMAILS = /\w+(?:[-+.]\w+)*@\w+(?:[-.]\w+)*\.\w+(?:[-.]\w+)*/g;
 const WHOLE_EMAIL = /^[\w.+-]+@[\w-]+(?:\.[\w-]+)+$/;
 const HTTP = /^https?:\/\//i;
 
-/** Whether a link stays one although it may hold e-mail addresses: they stand behind its host. */
+/** True for a link with an e-mail address behind its host. */
 export function isWebAddress(link: string): boolean {
   return /^(?:https?:\/\/)?[\w.-]+(?::\d+)?(?:[/?#]|$)/i.test(link) || (!HTTP.test(link) && isOpenable(link));
 }
 
-/** Whether a text can stand for an address that may be opened. People leave out the scheme before a host. */
+/** Whether a text can be opened as an address. The scheme may be missing. */
 export function isLink(text: string): boolean {
   return /^(?:https?:\/\/|[\w@+-]+\.)/i.test(text) || isOpenable(text);
 }
@@ -46,7 +43,7 @@ export function checkUrlHost(link: string): string {
   if (WHOLE_EMAIL.test(link)) return `mailto:${link}`;
   if (isOpenable(link)) return link.replace(/^mailto:\/\//i, "mailto:");
   const url = HTTP.test(link) ? link : `http://${link}`;
-  // Without its port or path an address still leads to the right place.
+  // If port or path are invalid, the address without them still leads to the right site.
   return URL.canParse(url) ? url : (/^https?:\/\/[\w@-]+(?:\.[\w@-]+)+/i.exec(url)?.[0] ?? url);
 }
 

@@ -13,7 +13,7 @@ const HIGHLIGHT = "message_item__control_detail_highLight_history";
 
 const span = (name: string, markup: string) => `<span class="${name}">${markup}</span>`;
 
-/** The text of an event as markup. In the chat some events have links of their own, drawn by the view. */
+/** The text of an event as markup. In the chat some events have links, which the view draws. */
 export function getControlContent(message: SomeMessage, isHistory = false): string {
   const { controlContent = "", linkText = "", confirmTips, word = "" } = message ?? {};
   if (isChatPermissionPassed(message) || isChatPermissionApproved(message)) {

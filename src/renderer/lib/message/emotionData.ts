@@ -1,4 +1,4 @@
-/** Names and characters travel in messages: every client knows exactly these. */
+/** Messages hold these names, so all clients must use exactly the same. */
 const FACES = `
 微笑 撇嘴 色 发呆 得意 流泪 害羞 闭嘴 睡 大哭 尴尬 发怒 调皮 呲牙 惊讶
 难过 囧 抓狂 吐 偷笑 愉快 白眼 傲慢 困 惊恐 憨笑 悠闲 咒骂 疑问 嘘
@@ -9,7 +9,7 @@ const FACES = `
 蛋糕 玫瑰 凋谢 菜刀 炸弹 便便 月亮 太阳 庆祝 礼物 红包 發 福 烟花 爆竹
 猪头 跳跳 发抖 转圈`;
 
-/** Nobody can choose these any more, but old clients send them. */
+/** Not offered any more, but old clients send them. */
 const FORMER_FACES = `
 13 呲牙 16 酷 24 饥饿 27 流汗 30 奋斗 35 折磨 42 爱情 54 闪电 56 刀 57 足球 61 饭 85 飞吻 86 怄火 89 西瓜
 100 糗大了 102 左哼哼 104 哈欠 110 吓 114 篮球 115 乒乓 117 瓢虫 121 差劲 122 爱你 123 NO 141 茶 143 蜡烛`;
@@ -23,7 +23,7 @@ const EMOJI = `
 👫 💃 👯 🙆 🙅 💁 🙇 💏 💑 💆 💇 💅 👦 👧 👩
 👨 👶 👵 👴 👱 👲 👳 👷 👮 👼 👸 💂 💀 👣 💋`;
 
-/** The name of each picture, in the picker's order. */
+/** The names of the faces by their pictures, in the picker's order. */
 export type EmotionTable = Readonly<Record<string, string>>;
 
 const wordsOf = (text: string) => text.trim().split(/\s+/);
@@ -44,7 +44,7 @@ export const emoji: EmotionTable = Object.fromEntries(
   wordsOf(EMOJI).map((character, at) => [`static/image/emotion/emoji/${at + 1}.png`, character]),
 );
 
-/** The faces in the size for this screen. */
+/** The faces in the right resolution for this screen. */
 export function getPindoEmotion(): EmotionTable {
   return screen.width * devicePixelRatio > 1920 ? pindo_emotion_HD : pindo_emotion_SD;
 }

@@ -3,8 +3,8 @@ import { emoji, getPindoEmotion, pindo_emotion_HD, pindo_emotion_SD } from "./em
 
 const PICTOGRAPH = String.raw`\p{Extended_Pictographic}[\p{Emoji_Modifier}\uFE0F\u{E0020}-\u{E007F}]*`;
 /**
- * Whole emoji: a family or a coloured hand is one, though it is made of several that we have pictures of. By their
- * form: the language's own list of them, `RGI_Emoji`, takes longer to compile than a chat to open.
+ * Matches whole emoji: a family is one emoji, although it consists of several. The built-in class `RGI_Emoji` would
+ * take longer to compile than a chat takes to open.
  */
 const EMOJI = new RegExp(String.raw`\p{RI}{2}|[#*\d]\uFE0F?\u20E3|${PICTOGRAPH}(?:\u200D${PICTOGRAPH})*`, "gu");
 const TAG_OR_EMOJI = new RegExp(`<[^<>]*>|${EMOJI.source}`, "gu");
@@ -12,17 +12,17 @@ const EMOTION_TAG = /<img class="message_item_emotion(?:_emoji)?" src="([\w/.@]+
 
 const characters = new Set(Object.values(emoji));
 
-/** Puts something in the place of each emoji that the client has a picture of. */
+/** Replaces each emoji for which the client has a picture. */
 export function replaceEmoji(text: string, replacement: (character: string) => string): string {
   return text.replace(EMOJI, (character) => (characters.has(character) ? replacement(character) : character));
 }
 
-/** Pictures for the emoji in markup. Addresses in it stay as they are. */
+/** Replaces emoji in markup by pictures. Addresses are not changed. */
 export function withEmojiPictures(markup: string): string {
   return markup.replace(TAG_OR_EMOJI, (part) => (characters.has(part) ? emotionMarkup(part) : part));
 }
 
-/** The picture of a face, whose name comes in square brackets, or of an emoji. What is neither is text. */
+/** The picture of a face, whose name is in square brackets, or of an emoji. Other text is returned as text. */
 export function emotionMarkup(emotion: string): string {
   const name = emotion.replace(/[[\]]/g, "");
   const emojiPicture = pictureOf(name, emoji);
@@ -31,7 +31,7 @@ export function emotionMarkup(emotion: string): string {
   return face ? `<img class="message_item_emotion" src="${face}">` : escapeHTML(emotion);
 }
 
-/** For markup that is shown: what a picture says is read out to those who do not see it, and copied as text. */
+/** Adds texts to the pictures in markup, for screen readers and for copying. */
 export function withSpokenEmotions(markup = ""): string {
   return markup.replace(EMOTION_TAG, (tag, picture: string) => {
     const said = meaningOf(picture);
@@ -39,12 +39,12 @@ export function withSpokenEmotions(markup = ""): string {
   });
 }
 
-/** Some names stand for two pictures: the last one is shown. */
+/** Some names belong to two pictures: the last one is used. */
 function pictureOf(name: string, table: Readonly<Record<string, string>>): string | undefined {
   return Object.keys(table).findLast((picture) => table[picture] === name);
 }
 
-/** Markup with each picture turned back into what was sent. */
+/** Replaces pictures in markup by the texts that were sent. */
 export function getEmotionStrFromHtmlStr(markup = ""): string {
   return markup.replace(EMOTION_TAG, (tag, picture: string) => meaningOf(picture) ?? tag);
 }

@@ -1,7 +1,7 @@
 import { ContentType } from "../../../common/codes/message.ts";
 import { kinds, type MessageRule, type SomeMessage } from "./kinds.ts";
 
-/** What nobody wrote: it stands in the middle of a chat, without a bubble. */
+/** Events, which are shown as a line in the middle of the chat, without a bubble. */
 const CONTROL: ReadonlySet<number | undefined> = new Set([
   ContentType.kChangeRoomName,
   ContentType.kAddRoomMember,
@@ -38,7 +38,7 @@ export const isCreateRoomControlMsg = (type: ContentType | undefined): boolean =
 export const isAddRoomMemberControlMsg = (type: ContentType | undefined): boolean =>
   type === ContentType.kAddRoomMember;
 
-/** Its sentence names people, whose names change: see `groupEventLine`. */
+/** Their sentences contain names, which can change: see `groupEventLine`. */
 export const shouldRenderWithUserCorpMessage = kinds(
   ContentType.kCreateRoom,
   ContentType.kAddRoomMember,
@@ -59,17 +59,17 @@ const isFriendAdvice = kinds(ContentType.kAddFriendTips);
 export const isNeedAddFriendsMsg: MessageRule = (message) =>
   isFriendAdvice(message) || (isTextControl(message) && message?.extraContent?.includes("kelvo://notfriend") === true);
 
-/** The first that says anything. */
+/** The first of these fields that has a text. */
 export function checkControlContent(message: SomeMessage): string {
   return message?.controlContent || message?.linkText || message?.confirmTips || "";
 }
 
-/** The attributes of the link that an event ends with. */
+/** The attributes of the link at the end of an event. */
 export function getAlinkText(message: SomeMessage): string | false {
   return /<a ([^>]*)>/.exec(message?.linkText ?? "")?.[1] ?? false;
 }
 
-/** Whose names stand in the text as it came from the engine, or as it was made of mentions. It does not follow them. */
+/** The people whose names are a fixed part of the text. It is not updated when they change their names. */
 export function peopleWrittenIn(message: SomeMessage): string[] {
   const { sender, controlContent, inviteeCorps = [], richMessage = [] } = message ?? {};
   if (!controlContent) return richMessage.flatMap((item) => ("atUserId" in item ? item.atUserId : []));

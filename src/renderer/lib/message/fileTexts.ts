@@ -29,7 +29,7 @@ export function getFileExtFromFilePath(path: string): string {
   return /\.([^./\\]*)$/.exec(path)?.[1]?.toLowerCase() ?? "";
 }
 
-/** By its name alone. */
+/** Decided by the extension. */
 export function isImage(path: string): boolean {
   return ["png", "jpg", "jpeg", "gif", "tiff", "tif"].includes(getFileExtFromFilePath(path));
 }
@@ -41,7 +41,7 @@ export function getFileFilters(path: string): FileFilter[] {
   return [{ name: "ALL", extensions: ["*"] }, ...(extension ? [own] : [])];
 }
 
-/** What went wrong with a file, by the engine's code. One text stands for both ways. */
+/** Texts for the engine's codes. A single text is used for uploads and downloads. */
 const FAILURES: Record<number, string | [upload: string, download: string]> = {
   1: ["上传失败", "下载失败，请重试"],
   2: ["已取消上传", ""],

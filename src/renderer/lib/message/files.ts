@@ -8,11 +8,11 @@ import {
   type SomeMessage,
 } from "./kinds.ts";
 
-/** There is something to save and to copy. Voices are only heard. */
+/** The message has a file to save or copy. Voice messages do not count. */
 export const hasFile: MessageRule = (message) =>
   [isImageMsg, isCustomEmotionMsg, isFileMsg, isCaboraFileMsg, isVideoMsg].some((isKind) => isKind(message));
 
-/** A local path that may be shown or opened; empty as long as there is none. */
+/** The local path of the file if it may be shown or opened, otherwise empty. */
 export function getMessageFileLocalPath(message: SomeMessage): string {
   const { fileLocalPath, imageLocalPath, path } = message ?? {};
   if (isImageMsg(message)) return fileLocalPath || imageLocalPath || "";

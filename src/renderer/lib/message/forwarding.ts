@@ -15,7 +15,7 @@ import {
 } from "./kinds.ts";
 import { formatMsgItem } from "./records.ts";
 
-/** Pages do not see the disk: whoever asks has looked there. */
+/** Passed by the caller, because these functions do not ask the host. */
 type IsFileExist = (path: string | undefined) => boolean;
 
 const MB = 1024 * 1024;
@@ -37,12 +37,12 @@ export function isP2pFileExist(message: SomeMessage, isFileExist: IsFileExist): 
   return isP2pFile(message) && isFileExist(message?.fileLocalPath);
 }
 
-/** Whether it may be among several messages that are pasted into the editor. */
+/** Whether it can be among several messages that are pasted into the text box. */
 export function canPastDragBlueMsg(message: SomeMessage): boolean {
   return !isPersonalCardMsg(message) && !isRedPacket(message);
 }
 
-/** Why a message cannot go to people of other companies, or nothing. A forwarded record is refused for what is in it. */
+/** Why a message cannot be sent to other companies; nothing when it can. For a forwarded record its contents decide. */
 export function checkMsgCanForward(given: PageForwardedMessage): string | undefined {
   const message = given.contentType === undefined ? formatMsgItem(given) : given;
   if (isForwardMsg(message)) {

@@ -11,13 +11,13 @@ import type { Viewer } from "../conversation/userNames.ts";
 import { t } from "../translator.ts";
 import { capitalised } from "./plainText.ts";
 
-/** A view draws people by their present names. */
+/** People are given by their ids, so that a view can show their current names. */
 export type SentencePart = string | { userId: UserId };
 type Person = Pick<MemberCompany, "userId"> & Partial<MemberCompany>;
 
 const MOST_PEOPLE = 20;
 
-/** The sentence about a change in a group, as the viewer reads it. Nothing when there is nothing to tell. */
+/** The sentence about a change in a group for this viewer. Nothing when there is nothing to say. */
 export function groupEventLine(
   event: GroupEvent,
   conversation: ConversationRecord | undefined,
@@ -29,7 +29,7 @@ export function groupEventLine(
   return [typeof first === "string" ? capitalised(first) : first, ...others];
 }
 
-/** Members who do not know the people of another company learn where they come from. */
+/** Adds the companies of people whom the members may not know. */
 function writtenSentence(
   { contentType, controlContent = "", inviteeCorps }: GroupEvent,
   conversation: ConversationRecord | undefined,
@@ -107,7 +107,7 @@ function adminSentence({ modifyAdminInfo }: GroupEvent, isExternal: boolean, vie
   return sentence(isAdded ? "{a}已被添加为群管理员" : "{a}从群管理员中被移除", { a });
 }
 
-/** Room tips have people by company, but never come here. */
+/** Room tips list people by company, but are not used here. */
 function peopleOf({ contentType, invitees, inviteeCorps = [] }: GroupEvent): Person[] {
   const companies = inviteeCorps.filter((entry) => "userId" in entry);
   const ids = contentType === ContentType.kDeleteRoomMember ? [] : (invitees?.split(";").filter(Boolean) ?? []);
@@ -133,7 +133,7 @@ function internalList(people: Person[], viewer: Viewer): SentencePart[] {
   return [...joined(names, isWithViewer ? t("和") : undefined), ...othersAfter(people)];
 }
 
-/** People of one company stand together. */
+/** Lists people of the same company together. */
 function companyList(people: Person[], viewer: Viewer): SentencePart[] {
   const byCompany = people.toSorted((a, b) => (b.corpanyName ?? "").localeCompare(a.corpanyName ?? ""));
   const names = viewerLast(byCompany.slice(0, MOST_PEOPLE), viewer).map((person) => withCompany(person, viewer));
@@ -156,7 +156,7 @@ function joined(names: SentencePart[][], beforeLast = t("、")): SentencePart[] 
   });
 }
 
-/** Languages have their people in different places of a sentence. */
+/** The position of people in the sentence depends on the language. */
 function sentence(key: string, people: Record<string, SentencePart[]>): SentencePart[] {
   const places = Object.fromEntries(Object.keys(people).map((name) => [name, `{${name}}`]));
   const parts = t(key, places).split(/\{(\w+)\}/);

@@ -3,10 +3,13 @@ import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { isEmergencyMsg } from "./kinds.ts";
 import { linkBehind } from "./linkBehind.ts";
 
-/** Emergency notices come from nobody else. */
+/** The sender of all emergency notices. */
 const NOTICES = 10077;
 
-/** Pages that applications recommend are kept as links. Several messages are kept as one record. */
+/**
+ * The request that adds messages to the favourites. An application's page is kept as a link, several messages as one
+ * record.
+ */
 export function collectedAs(messages: readonly PageMessage[], combinMessageTitle = ""): KeptMessages | KeptLink {
   const [first] = messages;
   const link = first && messages.length === 1 && linkOf(first);

@@ -1,18 +1,18 @@
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { ContentType } from "../../../common/codes/message.ts";
 
-/** Messages inside a forwarded record have less than others, and a message may be gone. */
+/** Messages inside a forwarded record have fewer fields, and a message may be missing. */
 export type SomeMessage = Partial<PageMessage> | undefined;
 export type MessageRule = (message: SomeMessage) => boolean;
 
-/** Several messages that were dragged or copied together. */
+/** The mark of several messages that were dragged or copied together. */
 const DRAGGED_SELECTION = 1001;
 
 export function kinds(...types: ContentType[]): MessageRule {
   return (message) => message?.contentType !== undefined && types.includes(message.contentType);
 }
 
-/** The cloud service has no drive and no documents: what looks like their cards is none. */
+/** The cloud service has no drive and no documents, so messages from there never are such cards. */
 function ownKinds(...types: ContentType[]): MessageRule {
   const isOfKind = kinds(...types);
   return (message) => isOfKind(message) && !message?.isSaasMessage;
@@ -37,7 +37,7 @@ export const isFileMsg = kinds(
   ContentType.kContentFileP2P,
 );
 export const isFolderMsg = kinds(ContentType.CONTENT_FLODER);
-/** Sent from device to device: no server has it. */
+/** Sent directly from device to device, without a server. */
 export const isP2pFile = kinds(ContentType.kContentFileP2P);
 export const isVideoMsg = kinds(
   ContentType.VIDEO,
@@ -116,7 +116,7 @@ export const isForwardMsg: MessageRule = (message) =>
 
 export const isSaasMsg: MessageRule = (message) => message?.isSaasMessage === true;
 
-// Composed and copied content has items of its own.
+// Items of composed and copied content, not messages.
 
 export const isAtMsg = (item: { type?: unknown } | undefined): boolean => item?.type === "mention";
 export const isEmotionMsg = (item: { type?: unknown } | undefined): boolean =>

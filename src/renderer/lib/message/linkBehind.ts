@@ -2,7 +2,10 @@ import type { OutgoingLink } from "../../../bridge/commands/message.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { isAppTextCardMsg, isArticleMsg, isEmergencyMsg } from "./kinds.ts";
 
-/** The page that a message of an application is about. For others it is a link: the message is not theirs. */
+/**
+ * The page behind a message of an application. Only applications can send such cards, so others forward and keep a
+ * link.
+ */
 export function linkBehind(message: Partial<PageMessage>): OutgoingLink | undefined {
   if (isArticleMsg(message)) {
     const article = message.articles?.[message.articleIndex ?? 0];

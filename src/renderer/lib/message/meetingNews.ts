@@ -12,7 +12,7 @@ export function meetingTimes({ meetingBeginTime = 0, meetingEndTime = 0 }: PageM
   return [inMs(meetingBeginTime), inMs(meetingEndTime)];
 }
 
-/** What has become of the meeting that this message is about, or who asks to it. Other programs bring a title of their own. */
+/** What has happened to the meeting, or who invites to it. Messages of other programs bring their own title. */
 export function meetingNews(message: PageMessage, reader: UserId | undefined): string {
   const { meetingAppoingType, isVideo, creator = "", creatorId } = message;
   if (isMeetingMsg_Prompt(message)) return t("未接听");
@@ -38,14 +38,14 @@ export function meetingNews(message: PageMessage, reader: UserId | undefined): s
   }
 }
 
-/** By the clock, as such a line is also read later. */
+/** Date and time instead of "in five minutes", because the line can be read later. */
 function beginningOf(message: PageMessage): string {
   const [begin] = meetingTimes(message);
   if (isSameDay(message.sendTime * 1000, begin)) return getTimeStrHourAndMins(begin, false);
   return getTimeStrWithConfig(begin, false, false, true, false);
 }
 
-/** In one line, with the topic: several meetings may lie ahead. */
+/** In one line with the topic, because there may be several meetings. */
 export function meetingLine(message: PageMessage, reader: UserId | undefined): string {
   const news = meetingNews(message, reader);
   return news ? news + t("：") + (message.theme ?? "") : (message.meetingTitle ?? "");

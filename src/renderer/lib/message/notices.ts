@@ -2,7 +2,7 @@ import type { ConversationId, MessageId, UserId } from "../../../bridge/ids.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { ContentType } from "../../../common/codes/message.ts";
 
-/** Ids of the engine have 64 bits: a page's own come after all of them. */
+/** The engine's ids have 64 bits, so these are greater than all of them. */
 const FIRST_ID = 2n ** 64n;
 let count = 0n;
 
@@ -12,7 +12,7 @@ interface Notice {
   controlContent: string;
 }
 
-/** A line that this page alone knows, as long as the conversation is open. */
+/** A line that only this page shows, as long as the conversation is open. */
 export function createLocalMsg({ conversationId, contentType, controlContent }: Notice): PageMessage {
   const now = Date.now() / 1000;
   count += 1n;

@@ -6,7 +6,7 @@ const NOT_NUMBERED_YET = "18446744073709551616";
 
 type Placed = Pick<PageMessage, "sendTime" | "serverId" | "messageId">;
 
-/** The oldest first. What the server has not taken yet is the newest of its second. */
+/** The oldest first. Messages that the engine has not accepted yet come last within the same second. */
 export function messageSort(a: Placed, b: Placed): number {
   return a.sendTime - b.sendTime || compareIds(serverPlace(a), serverPlace(b)) || compareIds(a.messageId, b.messageId);
 }

@@ -1,6 +1,6 @@
 import type { Size } from "../../../bridge/geometry.ts";
 
-/** Stickers are drawn larger than they are up to the first, and no larger than the second. */
+/** Small stickers are enlarged to the first size, large ones reduced to the second. */
 const SMALL = 90;
 const LARGEST = 180;
 const NEARLY_SQUARE = 30;

@@ -1,6 +1,6 @@
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 
-/** Width on the screen in half letters: a Chinese one takes two. */
+/** The width of a text in half characters: a Chinese character counts as two. */
 export function getTextLen(text: string): number {
   return Array.from({ length: text.length }, (_, at) => widthAt(text, at)).reduce((total, width) => total + width, 0);
 }
@@ -9,7 +9,7 @@ function widthAt(text: string, at: number): number {
   return text.charCodeAt(at) > 255 ? 2 : 1;
 }
 
-/** The beginning of a text that fills the given width; its last character may stand out by one. */
+/** The beginning of a text up to this width. The last character may exceed it by one. */
 export function slice(text: string, width: number): string {
   let shown = "";
   for (const character of text) {
@@ -19,9 +19,9 @@ export function slice(text: string, width: number): string {
   return shown;
 }
 
-/** What applications write with links and line breaks, as plain text. */
+/** The plain text of an application's message with links and line breaks. */
 export function getAtagContent(text: string, withAddress = true): string {
-  // In two steps: one pattern for both would take minutes over a text that somebody has made for it.
+  // In two steps, because a single pattern could take minutes for a text that was made for this purpose.
   const anchor = /<a\b([^<>]*)>(.*?)<\/a>/g;
   return text
     .replace(anchor, (whole, attributes: string, content) => {
@@ -32,12 +32,15 @@ export function getAtagContent(text: string, withAddress = true): string {
     .replace(/<br\s*\/?>/g, "\n");
 }
 
-/** For sentences that may begin with a word that stands elsewhere too. */
+/** For sentences that may begin with an inserted word. */
 export function capitalised(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
-/** Several messages for other programs: who said each, and when. What this network may not see stays out. */
+/**
+ * The text of several messages for other programs, with senders and times. Messages that are limited in this network
+ * are left out.
+ */
 export function buildDragBlueContentForRealClipboard(messages: (Partial<PageMessage> & { from?: string })[]): string {
   return messages
     .filter(({ isNetworkLimited, originalStr }) => originalStr && !isNetworkLimited)

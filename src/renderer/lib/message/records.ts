@@ -7,7 +7,7 @@ import type {
 } from "../../../bridge/pageMessage.ts";
 import { createTemplateConvChanaged } from "../templateConversation.ts";
 
-/** The key of a message in this client. One message may hold several files, each with an entry of its own. */
+/** The key of a message in this client. A message with several files has an entry for each file. */
 export function getMsgUniqid(message: Pick<PageMessage, "conversationId" | "messageId" | "fileIndex">): string {
   return `${message.conversationId}:${message.messageId}${message.fileIndex ?? ""}`;
 }
@@ -22,12 +22,12 @@ export function createTemplateMessage(message: PageMessage): TemplateMessage {
   };
 }
 
-/** Inside forwarded records the kind has another name. */
+/** Inside forwarded records the content type is called `type`. */
 export function formatMsgItem<Item extends PageForwardedMessage>(item: Item): Item {
   return item.type === undefined ? item : { ...item, contentType: item.type };
 }
 
-/** The messages of favourites as one list. They stand for themselves: whether they were ever sent does not matter. */
+/** The messages of all favourites in one list. Whether they were sent does not matter for a copy. */
 export function disposFavoriteMessages(favourites: CollectionRecord[]): FavoriteMessage[] {
   return favourites.flatMap(({ messages, collectionsId, ...favourite }) =>
     messages.map((message) => ({

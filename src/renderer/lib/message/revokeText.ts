@@ -7,7 +7,7 @@ import { t } from "../translator.ts";
 import { capitalised } from "./plainText.ts";
 import { isRevoke } from "./state.ts";
 
-/** What stands in the place of a revoked message. In an abstract the name of somebody else stands before it. */
+/** The text that replaces a recalled message. In a one-line text the name of another sender is added by the view. */
 export function generateRevokeContent(message: Partial<PageMessage>, viewer: Viewer, isAbstract = false): string {
   const ownId = viewer.user.userId;
   const isOwn = message.isSelf || (ownId && [message.sender, message.sendUser?.userId].includes(ownId));

@@ -9,12 +9,12 @@ import { type UsersById, userPool } from "../userPool.ts";
 import { emotionMarkup, withEmojiPictures } from "./emotions.ts";
 import { isGroupNotice } from "./state.ts";
 
-/** Mentions everybody. */
+/** The user id that mentions everybody. */
 export const EVERYBODY = "0";
 
 export type Rendered = Required<Pick<PageMessage, "msgStr" | "originalStr" | "mentions">>;
 
-/** A text message as markup, and as the plain text that was typed. The names of mentioned people go into its items. */
+/** Adds the text as markup and as plain text. The names of mentioned people are written into its items. */
 export async function postProcessRichMessage(
   message: Partial<PageMessage>,
   conversation: ConversationRecord | undefined,
@@ -45,7 +45,7 @@ export function plainText(item: RichTextItem): string {
   return "emotion" in item ? item.emotion : item.text;
 }
 
-/** As members of the group know them. */
+/** Uses their nicknames in the group. */
 export async function nameMentions(
   items: RichTextItem[],
   conversation: ConversationRecord | undefined,
@@ -61,7 +61,7 @@ export async function nameMentions(
   }
 }
 
-/** Applications send a link in several pieces. */
+/** Applications send links in several pieces. */
 function joinTexts(items: RichTextItem[]): RichTextItem[] {
   const joined: RichTextItem[] = [];
   for (const item of items) {

@@ -17,7 +17,7 @@ export function isCurrUserIsAdmin(message: SomeMessage, currentUserId: UserId): 
 
 const isInvitation = kinds(ContentType.kContentRoomConfirmMsg);
 
-/** Only those who can confirm an invitation see it. */
+/** An invitation that this person can confirm. */
 export function isInviteConfirmMsg(message: SomeMessage, currentUserId: UserId): boolean {
   return isInvitation(message) && isCurrUserIsAdmin(message, currentUserId);
 }
@@ -27,7 +27,7 @@ export function isInviteConfirmMsgFromMaster(message: SomeMessage): boolean {
   return conversation !== undefined && message?.confirmAddMemberMessageInfo?.fromvid === conversation.creatorId;
 }
 
-/** All who were invited have come by another way since. */
+/** All invited people are members by now. */
 export function isInviterInConversation(message: SomeMessage, users: { userId: UserId }[] = []): boolean {
   const invited = message?.confirmAddMemberMessageInfo?.memberList;
   if (!invited || !getCurrConv(message)) return false;
@@ -36,14 +36,14 @@ export function isInviterInConversation(message: SomeMessage, users: { userId: U
 
 const changesAdmins = kinds(ContentType.kRoomAdminModifyMessage);
 
-/** Whether the details of a change of administrators are this person's business. */
+/** Whether this person may see the details of a change of administrators. */
 export function isGroupManageInfoMsg(message: SomeMessage, currentUserId: UserId): boolean {
   if (!changesAdmins(message)) return false;
   const isConcerned = message?.modifyAdminInfo?.adminList.includes(currentUserId) ?? false;
   return isConcerned || isCurrUserIsAdmin(message, currentUserId);
 }
 
-/** A revoked text goes back into the editor of its own conversation only. */
+/** A recalled text can only be edited again in its own conversation. */
 export function isCanRedit(message: SomeMessage, openConversationId: ConversationId | ""): boolean {
   if (!isRevoke(message) || !isTextMsg(message)) return false;
   return message?.conversationId === openConversationId && Boolean(message.revokeTime);

@@ -9,13 +9,13 @@ interface Colours {
 
 const SYNTAX = /[\\^$.*+?()[\]{}|]/g;
 
-/** Letters that a search takes for one, but no pattern does, whatever their capitals. */
+/** Letters that the search treats as equal, but a pattern without case does not. */
 const ALIKE: [found: string, pattern: string][] = [
   ["ss", "(?:ss|ß)"],
   ["i", "(?:i\u0307?|ı|İ)"],
 ];
 
-/** Splits a text so that every second part is one of the words. Nothing when there is no word. */
+/** A pattern for splitting a text, so that every second part is one of the words. Nothing without words. */
 export function hitsOf(words: readonly string[] = []): RegExp | undefined {
   const patterns = words.filter(Boolean).map((word) => {
     const exact = caseless(word).replace(SYNTAX, "\\$&");
@@ -24,7 +24,7 @@ export function hitsOf(words: readonly string[] = []): RegExp | undefined {
   return patterns.length > 0 ? new RegExp(`(${patterns.join("|")})`, "gi") : undefined;
 }
 
-/** What is marked in a message. Its own words go before those of the list in which it stands. */
+/** The words to highlight: the message's own, otherwise those of the list. */
 export function wordsToMark(message: PageMessage, listed?: SearchTags, hasFileName = false): string[] {
   const wordsOf = ({ all = [], chat = [], file = [] }: SearchTags = {}) => [
     ...new Set([...all, ...chat, ...(hasFileName ? file : [])]),
@@ -33,7 +33,7 @@ export function wordsToMark(message: PageMessage, listed?: SearchTags, hasFileNa
   return own.length > 0 ? own : wordsOf(listed);
 }
 
-/** Marks what was searched for in markup. */
+/** Highlights searched words in markup. */
 export function addSearchKeyTag(
   words: string[] | undefined,
   markup: string,

@@ -3,7 +3,7 @@ import { getIsControlMsg } from "./events.ts";
 import { isMinProgrameShareMsg } from "./kinds.ts";
 import { isRevoke, isSendFail } from "./state.ts";
 
-/** Whether it can be one of several messages that something is done with. */
+/** Whether the message can be selected together with others. */
 export const isSelectable = (message: PageMessage): boolean =>
   !isRevoke(message) &&
   !isSendFail(message) &&

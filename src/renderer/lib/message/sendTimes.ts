@@ -5,7 +5,10 @@ type Sent = Pick<PageMessage, "sendTime">;
 const SILENCE_S = 300;
 const SOON_S = 60;
 
-/** Which messages of a page show when they were sent: the first ones after a silence. The list is what they join. */
+/**
+ * Decides which messages of a page show their time: the first ones after a pause. `list` are the messages that the page
+ * is added to.
+ */
 export function followSilence(page: readonly Sent[], list: readonly Sent[], side: "top" | "bottom"): boolean[] {
   const [first, last] = [list[0], list.at(-1)];
   let before = page[0]?.sendTime ?? 0;
@@ -13,7 +16,7 @@ export function followSilence(page: readonly Sent[], list: readonly Sent[], side
     if (at === 0) return !first || !last || side === "top" || sendTime - last.sendTime > SILENCE_S;
     if (sendTime - before <= SILENCE_S) return false;
     before = sendTime;
-    // The list's own first message shows nearly the same time.
+    // The first message of the list shows nearly the same time.
     const untilList = first ? first.sendTime - sendTime : -1;
     return untilList < 0 || untilList >= SOON_S;
   });

@@ -20,7 +20,7 @@ export const isReceipt = flagRule(MessageFlag.kIsReceipt);
 export const isMsgConfirmed = flagRule(MessageFlag.kHasConfirm);
 export const isReadModeMessage = flagRule(MessageFlag.kReadModeReceipt);
 export const isGroupNotice = flagRule(MessageFlag.kRoomNotice);
-/** Invitations have no other use for this bit. */
+/** Invitations use this bit for being confirmed. */
 export const isMemberInviteConfirmed = flagRule(MessageFlag.kHasRead);
 
 const asksForReceipt = flagRule(MessageFlag.kEnterNeedReadMode);
@@ -32,7 +32,7 @@ export const isSending: MessageRule = (message) =>
 export const isSendFail: MessageRule = (message) => message?.sendStatus === "sendFail";
 export const hasUnRead: MessageRule = (message) => message?.hasRead === 0;
 
-/** A call that the other person did not take. */
+/** A missed call. */
 export const hasUnTake: MessageRule = (message) =>
   isCommunicationMsg(message) &&
   (message?.recordType === PVMergeSingleRecordType.kSingle_Record_Cancel ||
@@ -44,7 +44,7 @@ export const isDownloadFailed: MessageRule = (message) =>
 export const fileMsgIsImageType: MessageRule = (message) =>
   isFileMsg(message) && ["jpg", "jpeg", "png", "gif"].includes(message?.fileExt?.toLowerCase() ?? "");
 
-/** Its sender waits for the reader's confirmation. */
+/** The sender has asked the reader for a confirmation. */
 export function shouldConfirm(message: SomeMessage): boolean {
   if (!message || message.hasConfirm || message.isSelf) return false;
   return Boolean(message.isEnterNeedReadMode || message.isReadMode || isReceipt(message));
@@ -52,7 +52,7 @@ export function shouldConfirm(message: SomeMessage): boolean {
 
 const hasVerdict: MessageRule = (message) => Boolean(message?.checkFileResultType);
 
-/** Files and videos show their progress themselves. */
+/** Files and videos show their own progress. */
 export const needShowLoding: MessageRule = (message) =>
   isSending(message) && !hasVerdict(message) && !isFileMsg(message) && !isVideoMsg(message);
 
@@ -61,6 +61,6 @@ export function isShowSendFailedBtn(message: SomeMessage, source: MessageSource 
   return !isHistory && (hasVerdict(message) || (message?.isSelf === true && isSendFail(message)));
 }
 
-/** The side bar lists what these hold. */
+/** Kinds of messages that the side bar lists. */
 export const needUpdateSideMsg: MessageRule = (message) =>
   isFileMsg(message) || isImageMsg(message) || isVideoMsg(message) || isCaboraFileMsg(message);

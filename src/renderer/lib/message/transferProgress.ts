@@ -7,22 +7,22 @@ const KB = 1024;
 const MB = KB * KB;
 const GB = KB * MB;
 
-/** The first reports of a transfer tell nothing that would last. */
+/** The first reports of a transfer are not precise enough for a speed. */
 const FIRST_HEEDED = 5;
-/** What of a download's bar is left for the safety check. */
+/** The share of the progress for the download itself; the rest is for the safety check. */
 const BEFORE_CHECK = 0.8;
 
-/** Reports of other clients and of direct transfers may lack what they have nothing to say about. */
+/** Reports of other clients and of direct transfers may lack fields. */
 export type Reported = Partial<FileTransfer>;
 
 interface Options {
   /** The transfer has only begun. */
   isStart?: boolean;
-  /** The organisation checks each file that has arrived. */
+  /** The organisation checks every downloaded file. */
   isChecked?: boolean;
 }
 
-/** How far a transfer is by the engine's word. Nothing while it measures. */
+/** The progress by the engine's report. Nothing while it still measures. */
 export function percentOf({ current = 0, total = 1, currentTransferBaseValue = 0 }: Reported): number {
   return currentTransferBaseValue === 0 ? 0 : toTenths((100 * current) / total);
 }
@@ -46,7 +46,7 @@ export function withProgress(task: FileLoad, report: Reported, { isStart, isChec
   };
 }
 
-/** Where the server takes over from a direct transfer, the bar goes on from where it was. */
+/** When the server takes over a direct transfer, the progress continues from where it was. */
 function continued(percent: number, from: number, shown: number): number {
   if (!shown) return percent;
   return from >= 100 ? shown : toTenths(shown + ((percent - from) * (100 - shown)) / (100 - from));
@@ -65,7 +65,7 @@ function speedText(report: Reported): string | undefined {
   return rate < GB ? `${(rate / MB).toFixed(2)}M/S` : `${(rate / GB).toFixed(2)}G/S`;
 }
 
-/** "02:05", "1:02:05", or "0" when nobody knows. */
+/** "02:05", "1:02:05", or "0" when it is not known. */
 function timeLeft(report: Reported): string {
   const { current = 0, total = 1 } = report;
   const rate = rateOf(report);
@@ -76,7 +76,7 @@ function timeLeft(report: Reported): string {
   let hours = 0;
   if (seconds > 60) [minutes, seconds] = [Math.floor(seconds / 60), seconds % 60];
   if (minutes > 60) [hours, minutes] = [Math.floor(minutes / 60), minutes % 60];
-  // Less than a second: the share that is left stands for it.
+  // Less than a second: show the remaining share instead.
   if (seconds + minutes + hours === 0) seconds = Math.floor((100 * left) / total);
   const end = `${twoDigits(minutes)}:${twoDigits(seconds)}`;
   return hours > 0 ? `${hours}:${end}` : end;
@@ -93,7 +93,7 @@ export function withPacking(task: FileLoad, { current = 0, total = 1, isSuccess 
   };
 }
 
-/** The file has arrived, and the organisation looks into it. */
+/** The file is downloaded and is being checked. */
 export const withCheck = (task: FileLoad): FileLoad => ({
   ...task,
   persent: 100 * BEFORE_CHECK,

@@ -4,7 +4,7 @@ import { isVideoMsg, type SomeMessage } from "./kinds.ts";
 
 export type TransferKind = "download" | "upload" | "compress";
 
-/** One file on its way. Several lists may show it, and several messages may hold the same file. */
+/** One running transfer. Several lists may show it, and several messages may hold the same file. */
 export interface FileLoad {
   persent: number;
   sources: MessageSource[];
@@ -13,14 +13,14 @@ export interface FileLoad {
   message: PageMessage;
   fileStatus: FileStatus;
   type: TransferKind;
-  /** By `getMessageTag`: the message as each list has it. */
+  /** The messages that show the transfer, by `getMessageTag`. */
   messageTags: Record<string, PageMessage>;
   isP2p: boolean;
-  /** Tells it from an earlier transfer of the same file, whose end may be told late. */
+  /** Distinguishes it from an earlier transfer of the same file, whose end may be reported late. */
   serial: number;
-  /** Another window has asked for it, and tells how it ends. */
+  /** Started by another window, which reports the end to the person. */
   isWatched?: boolean;
-  /** Where a direct transfer stood when the server took it over. */
+  /** The progress of a direct transfer when the server took it over. */
   prePersent: number;
   preP2pPersent: number;
 }
@@ -48,21 +48,21 @@ export function getMessageTag(source: MessageSource, { messageId }: Pick<PageMes
   return tagsOf(source) + messageId;
 }
 
-/** Whether this list shows the transfer with this message. Lists of one conversation's messages show the same ones. */
+/** Whether this list shows the transfer at this message. Lists of the same conversation show the same transfers. */
 export function needShowDownloadProgress(source: MessageSource, message: PageMessage, task: FileLoad): boolean {
   return listsBeside(source).some((list) => getMessageTag(list, message) in task.messageTags);
 }
 
 const { main, history, sideHistoryMsg, sideHistoryFile, historyMsg, historyFile } = MessageSource;
 const OF_CONVERSATION: MessageSource[] = [main, history, sideHistoryMsg, sideHistoryFile, historyMsg, historyFile];
-/** Not of favourites and records, whose messages are copies. */
+/** Lists of favourites and records hold copies, so they do not count. */
 export const isOfConversation = (source: MessageSource): boolean => OF_CONVERSATION.includes(source);
 export const listsBeside = (source: MessageSource): MessageSource[] =>
   isOfConversation(source) ? OF_CONVERSATION : [source];
 
 const tagsOf = (source: MessageSource) => `source:${source}&messageId:`;
 
-/** A list that joins a running transfer knows nothing of its progress. */
+/** Adds a list to a running transfer, with the progress so far. */
 export function joinTasks(running: FileLoad, added: FileLoad): FileLoad {
   const isFresh = added.persent === 0 && added.type !== "compress";
   return {
@@ -75,7 +75,7 @@ export function joinTasks(running: FileLoad, added: FileLoad): FileLoad {
   };
 }
 
-/** The transfer goes on for the list's other messages, and for other lists. */
+/** Removes a list from a transfer, which continues for other messages and lists. */
 export function withoutScene(running: FileLoad, source: MessageSource, message: PageMessage): FileLoad {
   const { [getMessageTag(source, message)]: _, ...messageTags } = running.messageTags;
   const isStillShown = Object.keys(messageTags).some((tag) => tag.startsWith(tagsOf(source)));

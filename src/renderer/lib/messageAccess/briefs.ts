@@ -53,7 +53,7 @@ export async function buildBriefForForwardMsgs(
   );
 }
 
-/** Whoever writes from outside is known by an id of the cloud service. */
+/** People outside have an id of the cloud service. */
 function sendersOf({ sender, saasUin, uin }: PageForwardedMessage): UserId[] {
   return [sender, saasUin, uin].filter((id): id is UserId => Boolean(id) && id !== EVERYBODY);
 }
@@ -74,7 +74,7 @@ async function contentOf(
 
 const briefs = new Map<string, Promise<Brief[]>>();
 
-/** Cards are drawn again and again: each brief is made once. */
+/** Cards are drawn often, so the lines of each record are made once. */
 export async function getForwardMsgsBrief(
   message: PageMessage,
   viewer: Viewer,
@@ -95,13 +95,13 @@ export function clearForwardMsgsBriefFromCache(): void {
   briefs.clear();
 }
 
-/** What a record of messages from this conversation is called. */
+/** The title for a record of messages from this conversation. */
 export function getForwardMsgTitle(
   conversation: ConversationRecord,
   peer: Partial<UserRecord> | undefined,
   withSuffix = true,
 ): string {
-  // Records of single chats learn the other person's name only where it is shown.
+  // In a single chat the other person's name may not be loaded yet.
   const other = getUserIdFromSingleConv(conversation, peer?.userId);
   const name = conversation.name || (other && userPool.getCachedByUserId(other)?.name) || "";
   const names = isSingleConversation(conversation) ? t("{a}和{b}", { a: name, b: peer?.name }) : name;

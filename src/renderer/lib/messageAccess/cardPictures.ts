@@ -5,7 +5,7 @@ import { imageLocalPath } from "./pictures.ts";
 
 type Found = Partial<PageMessage>;
 
-/** The pictures that a card shows beside its words, as far as the message lacks them. What cannot be had is left out. */
+/** The missing pictures of a card. Those that cannot be loaded are left out. */
 export async function findCardPictures(message: Found): Promise<Found> {
   const { previewImgUrl, previewImageUrl, cardImageUrl, imageTextArea, articles, videoId } = message;
   const find = async (field: keyof Found, url = "", isVideoPreview = false): Promise<Found> => {
@@ -26,7 +26,7 @@ export async function findCardPictures(message: Found): Promise<Found> {
   return { articles: await Promise.all(illustrated) };
 }
 
-/** Small pictures travel in the message itself. */
+/** Small pictures are a part of the message. */
 async function pictureAt(url = "", isVideoPreview = false): Promise<string> {
   return url.startsWith("data:image") ? url : imageLocalPath(url, { isVideoPreview });
 }

@@ -6,7 +6,7 @@ import { type Crossing, crosssNetworkManager } from "../crossNetwork.ts";
 import { fileInLocal } from "../filePathUtil.ts";
 import { getSwitch } from "../switches.ts";
 
-/** Where a file lies on this machine. Empty when it does not, also when it has been deleted since its download. */
+/** The path of a file on this machine. Empty when it is not here, or was deleted after its download. */
 export async function ipcGetCachedFile(fileId: string, isVideo = false): Promise<string> {
   if (!fileId) return "";
   const { code, data } = await request("message/getCachedFile", { fileCacheType: isVideo ? "video" : "file", fileId });
@@ -15,7 +15,7 @@ export async function ipcGetCachedFile(fileId: string, isVideo = false): Promise
 
 export const fileIdOf = ({ fileId, videoId, url }: Partial<PageMessage>): string => videoId || fileId || url || "";
 
-/** In bytes. Nothing when the organisation wants no file fetched unasked. */
+/** In bytes. Nothing when the organisation allows no automatic downloads. */
 export async function autoDownloadLimit(): Promise<number | undefined> {
   const [isOn, kilobytes] = await Promise.all([
     getSwitch(FeatureSwitchKey.isAutoDownload),
@@ -38,7 +38,7 @@ export async function ipcGetConversationFiles(asked: ArgsOf<"message/getConversa
   if (code !== 0) return undefined;
   const messages = Object.entries<PageMessage>(data.messageMap).map(([id, message]) => [id, marked(message)] as const);
   const messageMap: Partial<Record<string, PageMessage>> = Object.fromEntries(messages);
-  // An entry says "video" for every file that a message holds: the message knows better.
+  // The list says "video" for every file of a message, so the message decides.
   const files = data.files.map(
     (file): PageFile => marked({ ...file, contentType: messageMap[file.messageId]?.contentType }),
   );

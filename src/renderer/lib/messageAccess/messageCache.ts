@@ -3,9 +3,9 @@ import { createTemplateMessage, getMsgUniqid } from "../message/records.ts";
 
 const messages = new Map<string, PageMessage>();
 
-/** The full records of the open conversation. Lists hold light entries: one change redraws one row. */
+/** The full records of the open conversation. Its list holds only small entries, so that a change redraws one row. */
 export const message_cache = {
-  /** A new record is kept as it is, so that whoever works on it need not store it again. A known one is merged. */
+  /** A new record is stored without copying, so that later changes to it count. A known one is merged. */
   setMessage(message: PageMessage): void {
     if (!message?.conversationId || !message.messageId || "chanaged" in message) {
       console.error("[messageCache] no full record:", message?.uniqid);
@@ -16,7 +16,7 @@ export const message_cache = {
     messages.set(message.uniqid, known && known !== message ? { ...known, ...message } : message);
   },
 
-  /** A copy: what a view does to it stays its own. */
+  /** A copy, so that views cannot change the record. */
   getMessage(uniqid: string): PageMessage | undefined {
     const message = messages.get(uniqid);
     return message && { ...message };
@@ -33,13 +33,13 @@ export const message_cache = {
   reset: (): void => messages.clear(),
 };
 
-/** The list's new entry for the changed message, or nothing when it is not known. */
+/** The new list entry of the changed message, or nothing when the message is not known. */
 export function updateMessageKvs(uniqid: string, fields: Partial<PageMessage>): TemplateMessage | undefined {
   const message = message_cache.updateMessageKvs(uniqid, fields);
   return message && createTemplateMessage(message);
 }
 
-/** Adds the message at the end, or has its row drawn again. */
+/** Adds the message at the end. If it is listed already, its row is redrawn. */
 export function pushNewMessageToState(list: TemplateMessage[], message: PageMessage): void {
   message_cache.setMessage(message);
   const entry = createTemplateMessage(message_cache.getMessage(getMsgUniqid(message)) ?? message);

@@ -7,14 +7,14 @@ import { requestInTime } from "../requestInTime.ts";
 export const PAGE_SIZE = 21;
 
 interface PageQuestion {
-  /** Not in the answer itself. Without it the newest are meant. */
+  /** The page begins beside this message, without it. If it is missing, the newest messages are read. */
   firstMessageId?: MessageId;
   count?: number;
-  /** Those after it, not before. */
+  /** Reads newer messages instead of older ones. */
   isNew?: boolean;
 }
 
-/** The oldest first. Nothing when they cannot be read: an empty page is the end of the conversation. */
+/** The oldest first. Nothing when they cannot be read, because an empty page means the end of the conversation. */
 export async function getConversationMessages(
   conversationId: ConversationId,
   { firstMessageId, count = PAGE_SIZE, isNew = false }: PageQuestion = {},
@@ -26,7 +26,7 @@ export async function getConversationMessages(
   return undefined;
 }
 
-/** In the order asked, without those that are gone. */
+/** In the order of the ids, without deleted messages. */
 export async function getMessagesByIds(
   messageIds: MessageId[],
   { isBrief = true, collectionId }: { isBrief?: boolean; collectionId?: string } = {},
@@ -39,7 +39,7 @@ export async function getMessagesByIds(
 
 export type SendMessagePayload = ArgsOf<"message/sendMessage">;
 
-/** With code 0 the message is the engine's. It comes into the lists by pushes, like those of everybody else. */
+/** With code 0 the engine has accepted the message, which then comes into the lists by pushes. */
 export async function handToEngine(payload: SendMessagePayload): Promise<ResultOf<"message/sendMessage">> {
   const answer = await requestInTime("message/sendMessage", payload);
   if (answer.code !== 0) error(`[sendMessage] ${payload.conversationId}: ${answer.code} ${answer.message}`);

@@ -35,10 +35,10 @@ import { $permission } from "../permission/permission.ts";
 import { t } from "../translator.ts";
 import { windowManager } from "../windowManager.ts";
 
-/** Explains why nobody more can join an external group. */
+/** The page that explains why nobody more can join an external group. */
 const FULL_GROUP_PAGE = "/kelvo_admin/external_room/join/exceed";
 
-/** Hands a file or folder to the program that the desktop has for it. The person is told when that fails. */
+/** Opens a file or folder in the desktop's program for it. A failure is shown to the person. */
 export async function openFile(path: string): Promise<void> {
   if (!(await isFileExist(path))) return toast(t("文件不存在"));
   await pellix.openFile(path).catch((cause) => {
@@ -47,7 +47,7 @@ export async function openFile(path: string): Promise<void> {
   });
 }
 
-/** For files that belong to no message. Fails when no program takes the file. */
+/** For files without a message. Rejects when no program opens the file. */
 export async function openFileCom(path: string, { isImg, ...picture }: PictureHints = {}): Promise<void> {
   if (!(await isFileExist(path, false))) return error("openFile failed,filePath is empty");
   const message = { fileLocalPath: fileInLocal(path), ...picture } as PageMessage;
@@ -55,12 +55,12 @@ export async function openFileCom(path: string, { isImg, ...picture }: PictureHi
   else await pellix.openFile(path);
 }
 
-/** What is known of a picture besides its path. */
+/** Known fields of a picture besides its path. */
 interface PictureHints extends Partial<PageMessage> {
   isImg?: boolean;
 }
 
-/** The viewer takes its size from the picture. `files`: those that it can go through. */
+/** Opens a picture in its window. `files`: the pictures to which the window can go on. */
 export async function openWindowsImg(
   message: PageMessage,
   isCoversation: boolean,
@@ -73,21 +73,21 @@ export async function openWindowsImg(
   await windowManager.showImgPreviewWin({ msg, isCoversation, files });
 }
 
-/** A look without opening anything for good. Our desktops have no such view of files. */
+/** A quick preview. No supported desktop has one, so this does nothing there. */
 export async function quickLook(message: SomeMessage): Promise<void> {
   if (!message || message.emotionGroupId) return;
   const isOnDisk = message.fileLocalPath || isImageMsg(message) || isVideoMsg(message) || isFileMsg(message);
   if (!isOnDisk) await openOtherMsg(message);
 }
 
-/** Shows a file without downloading it, where the organisation offers that. */
+/** Shows a file without downloading it, if the organisation has a page for that. */
 export async function previewFileOnline({ fileId = "" }: { fileId?: string } = {}): Promise<void> {
   const { code, data } = await request("conversation/getPreviewFileUrl", { fileId });
   if (code === 0 && data.result) await openBrowser({ url: data.result });
   else toast(t("暂时无法预览该文件"));
 }
 
-/** What stands behind a card. */
+/** Opens what a card is about. */
 export async function openOtherMsg(message: SomeMessage): Promise<void> {
   if (!message) return;
   if (isForwardMsg(message))
@@ -103,19 +103,19 @@ export async function openOtherMsg(message: SomeMessage): Promise<void> {
     await openFile(message.fileLocalPath);
 }
 
-/** What stands in a draft, or in another record, can be had nowhere else. */
+/** Messages in drafts and in other records are not stored in the engine. */
 const isOfEngine = ({ serverId }: Partial<PageMessage>) => Boolean(Number(serverId));
 
-/** Of the page behind a card. */
+/** The address of the page behind a card. */
 export function addressOf(message: SomeMessage): string {
   if (isArticleMsg(message)) return withoutMark(message?.articles?.[message.articleIndex ?? 0]?.url ?? "");
   return withoutMark((isEmergencyMsg(message) ? message?.cardAction?.url : message?.url) ?? "");
 }
 
-/** Some servers mark the addresses that have passed their check. */
+/** Some servers add a mark to addresses that were checked. */
 const withoutMark = (address: string) => address.replace(/^!=!=:/, "");
 
-/** Whoever sends a card chooses its address: paths of this machine are none. */
+/** The sender chooses the address of a card, so local paths are not opened. */
 export async function openLink(message: Partial<PageMessage>): Promise<void> {
   const { url: given = "", title, previewImageUrl = "", description, sender, conversationId } = message;
   const address = withoutMark(given);
@@ -123,7 +123,8 @@ export async function openLink(message: Partial<PageMessage>): Promise<void> {
   const url = checkUrlHost(address);
   const page = {
     ...{ url, title, description, previewImageUrl: withoutMark(previewImageUrl), showFixedTitle: true },
-    // Whoever keeps the page finds it again by these. From chats with people outside nothing is kept.
+    // With these the page can be found again in the favourites. Not for chats with people outside, from which nothing
+    // is kept.
     ...{ senderUserId: sender, conversationId },
     isFromOutConv: isExternalConv(conversationId && conversation_cache.peekConv(conversationId)),
   };

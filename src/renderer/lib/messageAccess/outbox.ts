@@ -3,7 +3,7 @@ import type { Piece } from "../content/content.ts";
 import { keptTexts } from "../keptTexts.ts";
 import { error } from "../log.ts";
 
-/** It has left the text box, and the engine has not said that it has it. */
+/** A message that has left the text box, and that the engine has not confirmed. */
 export interface OnItsWay {
   clientId: string;
   conversationId: ConversationId;
@@ -13,7 +13,7 @@ export interface OnItsWay {
 
 const keyOf = (userId: UserId) => `outbox:${userId}`;
 
-/** It outlasts the program: whatever ends it, nothing written is lost between the text box and the engine. */
+/** The unconfirmed messages. They are stored, so that nothing is lost when the program ends. */
 export const outbox = {
   read(userId: UserId): OnItsWay[] {
     try {
@@ -24,7 +24,7 @@ export const outbox = {
     }
   },
 
-  /** Done when it is kept. Until then a kill would bring back the draft. */
+  /** Resolves when they are stored. Before that, a killed program would start with the old draft. */
   add(userId: UserId, added: OnItsWay[]): Promise<void> {
     write(userId, [...outbox.read(userId), ...added]);
     return keptTexts.writeAtOnce();

@@ -10,7 +10,7 @@ import { RecentMap } from "../recentMap.ts";
 
 const LARGEST_SIDE = 300;
 const WITHOUT_THUMBNAIL = 3 * 1024 * 1024;
-/** More would take the memory of the whole client. */
+/** A larger picture would need too much memory. */
 const MOST_PIXELS = 1e8;
 
 type PictureKind = Omit<PictureRequest, "fileCacheType" | "imageUrl">;
@@ -19,17 +19,17 @@ type Paths = Pick<PageMessage, "imageLocalPath" | "fileLocalPath" | "fileStatus"
 
 const naturalSizes = new RecentMap<string, Size>(5000);
 
-/** The address of a picture on this machine, fetched when it is not there. Empty when it cannot be had. */
+/** The local address of a picture, which is downloaded if necessary. Empty when that fails. */
 export function imageLocalPath(url: string, kind: PictureKind = {}): Promise<string> {
   return askFor("message/downloadFile", url, kind);
 }
 
-/** Fetches nothing. */
+/** Does not download anything. */
 export function ipcGetCachedImage(url: string, kind: PictureKind = {}): Promise<string> {
   return askFor("message/getCachedFile", url, kind);
 }
 
-/** The engine is asked also for what the cache knows: it alone sees whether the file is still there. */
+/** The engine is asked even for known pictures, because only it can tell whether the file still exists. */
 async function askFor(command: "message/downloadFile" | "message/getCachedFile", url: string, kind: PictureKind) {
   if (!url) return "";
   const { code, data } = await request(command, { fileCacheType: "image", imageUrl: url, ...kind });
@@ -38,7 +38,7 @@ async function askFor(command: "message/downloadFile" | "message/getCachedFile",
   return found;
 }
 
-/** The browser knows no TIFF. */
+/** The browser cannot show TIFF. */
 function isFitToShow({ name = "", width = 0, height = 0 }: Picture): boolean {
   return !/\.tiff?$/i.test(name) && width * height <= MOST_PIXELS;
 }
@@ -47,10 +47,10 @@ function needsThumbnail(message: Picture): boolean {
   return !isFitToShow(message) || (!isCustomEmotionMsg(message) && (message.size ?? 0) > WITHOUT_THUMBNAIL);
 }
 
-/** Empty as long as it is on its way to the server. */
+/** Empty while the picture is being uploaded. */
 export const addressOfPicture = ({ url, emotionUrl }: Picture): string => url || emotionUrl || "";
 
-/** What can be shown without asking anybody: what was shown before, or the sender's own file while it is on its way. */
+/** What can be shown at once: a picture that was shown before, or the sender's own file during the upload. */
 export function knownPicture(message: Picture): Paths {
   const address = addressOfPicture(message);
   const own = address ? undefined : fileInLocal(message.path);
@@ -60,7 +60,7 @@ export function knownPicture(message: Picture): Paths {
   return { ...(shown && { imageLocalPath: shown }), ...(full && { fileLocalPath: full }) };
 }
 
-/** Fetches a picture or sticker. `isUnreadable`: the browser has failed on the file itself. */
+/** Downloads a picture or sticker. `isUnreadable`: the browser could not show the file itself. */
 export async function findPicture(message: Picture, isUnreadable = false): Promise<Paths> {
   const address = addressOfPicture(message);
   if (!address) return knownPicture(message);
@@ -72,20 +72,20 @@ export async function findPicture(message: Picture, isUnreadable = false): Promi
   return { imageLocalPath: shown, fileLocalPath: full, fileStatus: shown ? "" : "failed" };
 }
 
-/** The picture itself, fetched when it is not on this machine. Empty when it cannot be had. */
+/** The path of the full picture, which is downloaded if necessary. Empty when that fails. */
 export async function fullPicture(message: Picture & Pick<PageMessage, "fileLocalPath">): Promise<string> {
   const found = await imageLocalPath(addressOfPicture(message), { isEmotion: isCustomEmotionMsg(message) });
   return found || fileInLocal(message.path) || message.fileLocalPath || "";
 }
 
-/** Of pictures whose senders did not tell it: the next time they take their room at once. */
+/** Notes the size of a picture whose sender has not told it, so that its room is reserved the next time. */
 export function setImageNaturalSize(address: string, size: Size): void {
   if (address && size.width && size.height) naturalSizes.set(address, size);
 }
 
 export const getImageNaturalSize = (address: string): Size | undefined => naturalSizes.get(address);
 
-/** How large a message's picture is shown, before it is there. */
+/** The size in which a message's picture is shown. Known before the picture is loaded. */
 export function calculateMsgItemSize(message: SomeMessage): { msgItemWidth: number; msgItemHeight: number } {
   const isVideo = isVideoMsg(message);
   const width = (isVideo && message?.videoWidth) || message?.width || 0;

@@ -28,13 +28,13 @@ import { calculateMsgItemSize, knownPicture } from "./pictures.ts";
 
 export interface ShownIn {
   source?: MessageSource;
-  /** What was searched for. */
+  /** Searched words to highlight. */
   tag?: SearchTags;
 }
 
 /**
- * Copies of the messages with what lists show of them. The open conversation waits for nobody: what is unknown comes
- * later. Other lists get theirs with the people in them.
+ * Copies of the messages with the fields that lists show. For the open conversation nothing is waited for, and missing
+ * names follow later. Other lists get the messages with all people.
  */
 export async function processMessages(
   records: readonly PageMessage[],
@@ -64,7 +64,7 @@ export async function processMessages(
     };
   }
 
-  /** The others stand, whatever is wrong with one. */
+  /** One message that fails must not affect the others. */
   function makeUnreadable(record: PageMessage, fault: unknown): Promise<PageMessage> {
     reportError(fault);
     return makeReady({ ...record, contentType: ContentType.UNREADABLE, richMessage: undefined });
@@ -73,7 +73,10 @@ export async function processMessages(
   return Promise.all(shown.map((record) => makeReady(record).catch((fault) => makeUnreadable(record, fault))));
 }
 
-/** The best first. In a forwarded record, whoever works elsewhere is known by an id of the cloud service. */
+/**
+ * The sender's possible ids, the best first. In a forwarded record, people of other companies have an id of the cloud
+ * service.
+ */
 function sendersOf({ sender, uin, saasUin, corpanyId }: PageForwardedMessage, { user }: Viewer): UserId[] {
   const ids = corpanyId === user.corpanyId ? [uin, saasUin, sender] : [saasUin, uin, sender];
   return ids.filter((id): id is UserId => !isNobody(id));
@@ -91,7 +94,7 @@ async function processMessage(
   viewer: Viewer,
 ): Promise<PageMessage> {
   const { userId } = viewer.user;
-  // What could not be sent may be without a sender.
+  // A message that could not be sent may lack its sender.
   const sender = sendersOf(record, viewer).length === 0 && userId ? userId : record.sender;
   const message: PageMessage = {
     ...record,
@@ -106,7 +109,7 @@ async function processMessage(
     isNetworkLimited: crosssNetworkManager.markOf(record),
     ...calculateMsgItemSize(record),
     ...((isImageMsg(record) || isStickerMsg(record)) && !isRevoke(record) && knownPicture(record)),
-    // Sent or on its way once more: what a check has found before is over.
+    // The message is sent again, so earlier findings of the safety check do not count any more.
     ...(record.sendStatus && {
       checkFileResultType: record.checkFileResultType ?? 0,
       checkFileResultInfo: record.checkFileResultInfo ?? "",
@@ -142,7 +145,7 @@ export async function textsOf(
   return postProcessRichMessage({ ...message, richMessage }, conversation, viewer);
 }
 
-/** Whom a message mentions and this window has not met. */
+/** Mentioned people whose records this window does not have. */
 export function strangersIn({ richMessage = [] }: PageMessage): UserId[] {
   return richMessage.flatMap((item) => (isStranger(item) ? item.atUserId : []));
 }
@@ -158,7 +161,7 @@ function withoutStranger(item: RichTextItem, conversation: ConversationRecord | 
   return { text: `@${nickNameInConv(conversation, item.atUserId) || item.atUserName || ""} ` };
 }
 
-/** Pushes about one message overtake each other: nothing that was sent or revoked becomes otherwise again. */
+/** Pushes about one message can come in the wrong order: a sent or recalled message never changes back. */
 export function isOutdated(news: PageMessage, known: PageMessage): boolean {
   const wasSent = known.sendStatus === "sendOk" && news.sendStatus !== "sendOk";
   return wasSent || (isRevoke(known) && !isRevoke(news));

@@ -3,7 +3,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../bridge/native.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 
-/** A search that fails has found nothing. */
+/** Answers an empty list when the search fails. */
 export async function ipcSearchMessageInConversation(
   search: MessageSearch,
 ): Promise<{ messages: PageMessage[]; totalSize: number }> {

@@ -1,7 +1,10 @@
 import type { PageForwardedMessage } from "../../../bridge/pageMessage.ts";
 import { getMessagesByIds } from "./messages.ts";
 
-/** The message with all that its record holds, and the records in it. Nothing when that cannot be had any more. */
+/**
+ * The message with the complete contents of its record, and of records inside it. Nothing when they are not available
+ * any more.
+ */
 export async function withWholeRecords<Message extends PageForwardedMessage>(
   message: Message,
 ): Promise<Message | undefined> {

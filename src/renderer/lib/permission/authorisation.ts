@@ -20,7 +20,7 @@ export const AUTH_DIALOG_SIZE = { width: 300, height: 273 };
 const INVITATION_SIZE = { width: 360, height: 148 };
 const INVITATION_MARGIN = 100;
 
-/** Has the person authorise the cloud service. Where it is shown, only one can run. */
+/** Asks the person to authorise the cloud service. Only one authorisation can run in the client. */
 export async function authorise(options: AuthorisationOptions = {}): Promise<Code> {
   const place = await placeFor(AUTH_DIALOG_SIZE, options.display);
   if (place === "main") return (await askInMain("showAuthDialog", { ...options, display: 1 })) ?? CODE.authCanceled;
@@ -33,7 +33,7 @@ async function askInAuthWindow(options: AuthorisationOptions): Promise<Code | un
   return askInOwnWindow("showAuthDialog", (place) => windowManager.showAuthWin({ ...options, ...place, bounds }));
 }
 
-/** Does it as the one authorisation of the whole client, or not at all. */
+/** Runs `act` if no other authorisation is running in the whole client. */
 export async function whileAlone(
   work: () => Promise<Code>,
   { isFromPassiveAuth }: AuthorisationOptions,
@@ -57,7 +57,7 @@ const kinds: Partial<Record<number, NeedAuthType>> = {
   [kSaasServiceMeeting]: NEED_AUTH_TYPE.meeting,
 };
 
-/** Tells the person that somebody tries to reach them by a service that they have not authorised yet. */
+/** Tells the person that somebody tries to reach them by a service that they have not authorised. */
 export async function invite(news: Pushes["profile/loginToUseSaasServiceNoti"]): Promise<void> {
   const [first] = news.messages;
   if (!first) return;

@@ -17,9 +17,9 @@ export interface ChatResult {
     | typeof CODE.success
     | typeof CODE.noChatPermission
     | typeof CODE.needChatApply
-    /** The engine has said nothing. What it refuses it lets pass: it looks at each message by itself. */
+    /** The engine has not answered. The chat is allowed then, because the engine checks each message itself. */
     | typeof CODE.noAnswer;
-  /** Whom a chat has to do without. */
+  /** People who cannot be in the chat. */
   noPermissionUsers: UserInRow[];
   noPermissionUserObj: { [Id in keyof UsersById]: Id };
 }
@@ -29,7 +29,7 @@ export interface ChatQuestion {
   users: UserInRow[];
   forSendMsg?: boolean;
   serverOnly?: boolean;
-  /** False: a refusal is told by the caller. */
+  /** With false, the caller tells the person about a refusal. */
   handle?: boolean;
   window?: WindowId;
 }
@@ -102,7 +102,7 @@ function whyToApply(action: Action, { remarkName, name }: UserInRow): string {
   }
 }
 
-/** Lets the person write why they want to chat. The other one finds it among their applications. */
+/** Lets the person write an application to chat, which the other one finds in the directory. */
 export async function applyForChat(application: ChatApplication, window?: WindowId): Promise<ApplicationEnd> {
   const asked = window
     ? askInWindow(window, "showChatApplyDialog", application)

@@ -35,18 +35,18 @@ export interface CheckParams {
   userId?: UserId;
   user?: UserInRow;
   users?: UserInRow[];
-  /** Only whether the cloud service is authorised. */
+  /** Only checks whether the cloud service is authorised. */
   onlyAuth?: boolean;
-  /** The engine has said that the authorisation is no longer valid. */
+  /** The engine has reported that the authorisation has expired. */
   authExpired?: boolean;
   showAuthorizedToast?: boolean;
   meetingId?: string;
-  /** Where dialogs about chats are shown. */
+  /** The window for dialogs about chats. */
   window?: WindowId;
   forSendMsg?: boolean;
   serverOnly?: boolean;
   handle?: boolean;
-  /** Who is added to the contacts, where the id is not enough, and where they were found. */
+  /** The new contact, if the id is not enough, and where they were found. */
   openId?: string;
   corpanyId?: string;
   addFrom?: number;
@@ -62,7 +62,7 @@ export interface CheckResult extends Partial<ChatResult> {
 export interface CloudState {
   isUpdatedCloudServer: boolean;
   isOpenedCloudService: boolean;
-  /** Neither is known: the engine does not answer. */
+  /** The engine has not answered. */
   isSilent: boolean;
 }
 
@@ -70,7 +70,7 @@ interface Run extends CheckParams {
   users: UserInRow[];
 }
 
-/** Ends the check unless it is a success. What is wrong has been said by then. */
+/** One step of a check. Any result but success ends the check; the person has been told why. */
 type Step = (run: Run) => Promise<CheckResult>;
 
 const WITHOUT_CLOUD: Action[] = [ACTION.goChat, ACTION.addGroupMember];
@@ -91,7 +91,7 @@ export async function check(params: CheckParams, cloud: CloudState): Promise<Che
   const hasCloud = cloud.isUpdatedCloudServer && cloud.isOpenedCloudService;
   if (!hasCloud && !WITHOUT_CLOUD.includes(action)) {
     if (!onlyAuth && CALLS.includes(action)) return refuseCall(cloud);
-    // The engine adds people without the cloud as well: saying yes alone would send nothing.
+    // The engine also adds people without the cloud service, so the contact has to be added here and not only allowed.
     if (onlyAuth || action !== ACTION.addContact) return { code: CODE.success };
   }
   const users = await inTime(usersOf(params));
@@ -160,7 +160,7 @@ function needAuthTypeOf(action: Action): NeedAuthType {
 const checkVoipSwitchStep: Step = async () => tell(await checkVoipSwitch());
 const checkMeetingSwitchStep: Step = async () => tell(await checkMeetingSwitch());
 
-/** Whoever has switched it off may still look at what is there. */
+/** People who have switched off external contacts can still see existing ones. */
 const checkExternalStep: Step = async ({ action }) => {
   const code = await checkExternalPermission();
   const onlyLooks = action === ACTION.externalContact || action === ACTION.externalConv;
@@ -179,7 +179,7 @@ const checkEmployedStep: Step = async ({ users }) =>
 const checkAcceptedStep: Step = async ({ users }) =>
   users[0]?.isAccepted ? { code: CODE.success } : refusal(CODE.noChatPermissionByNotFriend);
 
-/** People outside can be called only when both sides know each other. */
+/** People outside can only be called when both are contacts. */
 const checkAcquaintedStep: Step = async ({ users: [user] }) => {
   if (!user?.isExternal) return { code: CODE.success };
   const isKnown = !(await queryIsOnlyOtherSideFriend(user.userId)) && !(await queryIsStranger(user.userId));
@@ -194,7 +194,7 @@ const checkMessengerStep: Step = async ({ users }) => {
   return isOnMessenger ? tell(CODE.noVoipWithMivoraInGroupRoom) : { code: CODE.success };
 };
 
-/** Whoever wants to be asked first gets an application. An authorisation that has run out is renewed on the way. */
+/** Sends an application to people who want to be asked first. An expired authorisation is renewed before. */
 const addContactStep: Step = async (run) => {
   const { userId = run.users[0]?.userId, openId, corpanyId, senderUserId, conversationId, addFrom: from } = run;
   const request = { userId, openId, corpanyId, senderUserId, conversationId, from };
@@ -221,7 +221,7 @@ function refusal(code: Code, message = getMessageByCode(code)): CheckResult {
   return { code, message };
 }
 
-/** Comes back when the person has read it. */
+/** Resolves when the person has closed the dialog. */
 async function tell(code: Code, message = getMessageByCode(code)): Promise<CheckResult> {
   if (code === CODE.success) return { code };
   await new Promise((resolve) => showPermissionDialog({ message, buttons: [t("确定")] }, resolve));

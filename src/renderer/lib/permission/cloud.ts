@@ -3,9 +3,9 @@ import { UNREACHABLE } from "../../../common/codes/serverError.ts";
 import { requestInTime } from "../requestInTime.ts";
 import { CODE, type Code, NEED_AUTH_TYPE, type NeedAuthType } from "./constant.ts";
 
-// What the engine knows of permissions. Without an answer nothing is allowed.
+// Questions to the engine about permissions. Without an answer nothing is allowed.
 
-/** Nothing when nobody can say. */
+/** Nothing when the engine does not answer. */
 export async function isCloudServiceSwitchOpen(): Promise<boolean | undefined> {
   const { code, data } = await requestInTime("features/switch", { key: "isOpenQZ248CloudService" });
   return code === UNREACHABLE ? undefined : code === 0 && Boolean(data.data);

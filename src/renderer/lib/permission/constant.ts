@@ -3,7 +3,7 @@ import { CODE, type Code } from "../../../common/codes/permission.ts";
 import type { ValueOf } from "../../../common/valueOf.ts";
 import { t } from "../translator.ts";
 
-/** What somebody is about to do. */
+/** Actions that need a permission. */
 export const ACTION = {
   goChat: 0,
   voip: 1,
@@ -25,7 +25,7 @@ export type Action = ValueOf<typeof ACTION>;
 
 export { CODE, type Code };
 
-/** For whose sake the engine is asked whether the cloud service has to be authorised. */
+/** The reason for asking whether the cloud service has to be authorised. */
 export const NEED_AUTH_TYPE = { chat: 0, voip: 1, meeting: 2, others: 3 } as const;
 export type NeedAuthType = ValueOf<typeof NEED_AUTH_TYPE>;
 
@@ -101,7 +101,7 @@ export function getAuthTypeByAction(action: Action): AuthType | null {
   return authTypes[action] ?? null;
 }
 
-/** The engine writes the service's name in the person's language. */
+/** The engine names the service in the person's language. */
 export function getAuthTypeByServiceName(name: string): AuthType {
   const names: Record<string, AuthType> = {
     [t("音视频通话")]: AUTH_TYPE.voip,
@@ -113,7 +113,7 @@ export function getAuthTypeByServiceName(name: string): AuthType {
   return names[name] ?? AUTH_TYPE.cloud;
 }
 
-/** `fallback` is what the server says: it counts where the client has no text of its own. */
+/** `fallback` is the server's text, used when the client has none for this code. */
 export function getMessageByCode(code: Code, fallback?: string): string | undefined {
   if (code === CODE.success) return undefined;
   const own = messages[code];

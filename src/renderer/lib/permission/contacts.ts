@@ -14,7 +14,7 @@ import { showPermissionDialog, showPermissionToast } from "./util.ts";
 
 export const CONTACT_DIALOG_SIZE = { width: 426, height: 220 };
 
-/** The other one does not want to be added from there. Which of the codes the server says depends on its version. */
+/** Codes for a person who does not want to be added this way. Servers of different versions use different ones. */
 const FORBIDDEN: number[] = [-18000043, SERVER_ERROR.KAddForbiddenFromCard, SERVER_ERROR.KAddForbiddenFromRoom];
 const forbiddenFrom: Partial<Record<number, Code>> = {
   [ADD_CONTACT_FROM.kAddFriendCard]: CODE.addFailedByCard,
@@ -24,8 +24,8 @@ const forbiddenFrom: Partial<Record<number, Code>> = {
 };
 
 /**
- * Adds somebody from another company, or sends them an application where they want one. Whatever is in the way has been
- * explained then, but for an authorisation that has run out.
+ * Adds somebody from another company as a contact, or sends an application if they want one. A refusal has been
+ * explained, except for an expired authorisation.
  */
 export async function addContact(request: ContactRequest): Promise<AddResult> {
   const known = await operate(request, "check");
@@ -42,7 +42,7 @@ async function needsWords({ code }: AddResult, { userId }: ContactRequest): Prom
   return code === CODE.addNeedVerify || !userId || !(await queryIsOnlyOtherSideFriend(userId));
 }
 
-/** Has the person introduce themselves. */
+/** Lets the person write a few words for the application. */
 export async function writeRequest(request: ContactRequest): Promise<AddResult> {
   return (await writeInPlace(request)) ?? { code: CODE.addCanceled };
 }
@@ -99,7 +99,7 @@ function codeOf(serverCode: number, forbidden: Code | undefined): Code {
   return serverCode === SERVER_ERROR.KAddNeedVerifyRealName ? CODE.unRealName : (forbidden ?? CODE.addFailed);
 }
 
-/** Servers say it as the data itself or in it. */
+/** Depending on the version, the text is the data itself or a field of it. */
 function textIn(data: unknown): string | undefined {
   if (typeof data === "string") return data;
   const message = typeof data === "object" && data && "message" in data ? data.message : undefined;

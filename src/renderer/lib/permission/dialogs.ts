@@ -21,14 +21,14 @@ export interface OpenPermissionDialog {
   answer(answer?: Answer<Kind>): void;
 }
 
-/** On show in this page. */
+/** The dialogs that are open in this page. */
 export const permissionDialogs = shallowReactive(new Set<OpenPermissionDialog>());
 
-/** What a dialog leaves of the window around it. */
+/** The space between a dialog and the window's edges. */
 const MARGIN = 100;
 let lastId = 0;
 
-/** Nothing when the dialog goes with all others. */
+/** Answers nothing when the dialog is closed together with all others. */
 export function askHere<Asked extends Kind>(
   kind: Asked,
   options: AskedDialogs[Asked]["options"],
@@ -50,7 +50,7 @@ export function askHere<Asked extends Kind>(
   });
 }
 
-/** Where a dialog of this size is shown. The main window has room for all. */
+/** The place for a dialog of this size. It always fits into the main window. */
 export async function placeFor(size: Size, display = 1): Promise<"here" | "main" | "own"> {
   const { width, height } = await ipcInvokeCurrentWindow("getBounds");
   const isSmall = size.width > width - MARGIN || size.height > height - MARGIN;

@@ -24,10 +24,12 @@ import { ACTION, ADD_CONTACT_FROM, CODE, type Code } from "./constant.ts";
 import { addContact } from "./contacts.ts";
 import { compareVersion } from "./util.ts";
 
-/** The organisation's server does not change while somebody is signed in. */
+/** Read once for each session, because the organisation's server does not change. */
 let cloud: Promise<CloudState> | undefined;
 
-/** To be asked before a chat, a call, a meeting, or anything with people outside. It explains a refusal itself. */
+/**
+ * To be asked before a chat, a call, a meeting, or anything with people outside. A refusal is explained to the person.
+ */
 export const $permission = {
   CODE,
   ACTION,
@@ -37,7 +39,7 @@ export const $permission = {
     callback(await check(params, await readCloud()));
   },
 
-  /** For the next person. */
+  /** Called when another person signs in. */
   resetData(): void {
     cloud = undefined;
     ipcSetGlobalAttr("permission.authing", 0);
@@ -50,14 +52,14 @@ export const $permission = {
   isUpdatedCloudServer: async () => (await readCloud()).isUpdatedCloudServer,
   isOpenedCloudService: async () => (await readCloud()).isOpenedCloudService,
 
-  /** True while none is running: callers go on then. */
+  /** True while no authorisation is running, so that callers can go on. */
   isAuthing: async () => (await ipcGetGlobalAttr("permission.authing")) === 0,
   isAuthorized: async () => (await checkAuthorized()) === CODE.success,
   showAuthDialog: (options: AuthorisationOptions, callback: (code: Code) => void) =>
     void authorise(options).then(callback),
   showContactAddDialog: (request: ContactRequest, callback: (result: AddResult) => void) =>
     void addContact(request).then(callback),
-  /** In the window that is given, or else in this one. */
+  /** Shown in the given window, otherwise in this one. */
   showChatApply: (application: ChatApplication, callback?: (end: ApplicationEnd) => void, windowId?: WindowId) =>
     void applyForChat(application, windowId).then(callback),
 
@@ -66,7 +68,7 @@ export const $permission = {
   isMeetingPermissionOpened: async () =>
     (await $permission.isSupportCloudService()) && (await checkMeetingSwitch()) === CODE.success,
   isExternalPermissionOpened: async () => (await checkExternalPermission()) === CODE.success,
-  /** By the organisation: the person may have switched it off. */
+  /** Whether the organisation allows external contacts. The person may have switched them off. */
   async isExternalContactOpened(): Promise<boolean> {
     const code = await checkExternalPermission();
     return code === CODE.success || code === CODE.outContactOpenedButSelfClose;
@@ -84,7 +86,7 @@ async function askForCloud(): Promise<CloudState> {
     isCloudServiceSwitchOpen(),
   ]);
   const isSilent = version === undefined || isOpenedCloudService === undefined;
-  if (!version || isSilent) cloud = undefined; // the next one asks again
+  if (!version || isSilent) cloud = undefined; // so that the next call asks again
   return {
     isUpdatedCloudServer: compareVersion(String(version || "")),
     isOpenedCloudService: isOpenedCloudService === true,

@@ -5,11 +5,14 @@ import { ipcInvokeCurrentWindow, ipcInvokeWindow } from "../../../bridge/pageHel
 import { appHelper, toast } from "../appHelper.ts";
 import { t } from "../translator.ts";
 
-/** The first server that has the cloud service. */
+/** The first version of the server with the cloud service. */
 const CLOUD_SERVER = "2.5.20000";
 const SMALLEST_FOR_DIALOG: Size = { width: 500, height: 300 };
 
-/** In the window that is given, or in this one when there is none any more. Too small ones have it shown beside them. */
+/**
+ * Shows a dialog in the given window, or in this one when that is closed. If the window is too small, the dialog window
+ * is used.
+ */
 export async function showPermissionDialog(
   options: DialogOptions,
   callback?: (result: DialogResult) => void,
