@@ -8,12 +8,12 @@ import { useUser } from "../../store/modules/User.ts";
 
 export type FindPerson = (id: UserId) => Partial<UserRecord> | undefined;
 
-/** Whoever appears within this time after a question is asked for together with the others. */
+/** People whose views appear within this time are asked for together. */
 const GATHERED_FOR_MS = 100;
 const FIRST_RETRY_MS = 2000;
 
 const people = shallowReactive(new Map<UserId, UserRecord>());
-/** How many views show each person. */
+/** The number of views that show each person. */
 const uses = new Map<UserId, number>();
 const wanted = new Set<UserId>();
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -22,7 +22,7 @@ let retry: ReturnType<typeof setTimeout> | undefined;
 let retryMs = FIRST_RETRY_MS;
 let askedAt = Number.NEGATIVE_INFINITY;
 
-/** Names and pictures of people, as they are now, for as long as the view that asks is there. */
+/** Current names and pictures of people, as long as the calling component exists. */
 export function usePeople(ids: () => readonly UserId[]): FindPerson {
   const user = useUser();
   const me = () => user.currUserInfo;
@@ -67,7 +67,7 @@ function want(id: UserId): void {
   timer ??= setTimeout(askForWanted, askedAt + GATHERED_FOR_MS - performance.now());
 }
 
-/** Those whom the pool knows with their picture cost no question. */
+/** People whose picture is in the pool already need no request. */
 async function askForWanted(): Promise<void> {
   timer = undefined;
   askedAt = performance.now();
@@ -82,7 +82,7 @@ async function askForWanted(): Promise<void> {
 
 const isMissing = (id: UserId) => uses.has(id) && !people.has(id);
 
-/** A question that has failed would leave rows without a name. Ever more seldom: some people do not exist. */
+/** Asks again after a failure, at growing intervals, because some people do not exist. */
 function askAgainLater(): void {
   retry ??= setTimeout(() => {
     retry = undefined;
@@ -91,7 +91,7 @@ function askAgainLater(): void {
   }, retryMs);
 }
 
-/** For work that shall not hold up the names on the screen. */
+/** For requests that must not delay the names on the screen. */
 export const nextPeopleAnswer = (): Promise<void> => answered.promise;
 
 function keep(users: UserRecord[]): void {
@@ -102,6 +102,6 @@ function hearPush({ eventName, eventData }: AnyPush): void {
   if (eventName !== "customevent/userUpdated") return;
   const changed = Object.values(eventData.users).flatMap((user) => (user && uses.has(user.userId) ? user : []));
   keep(changed);
-  // A new picture is not here yet.
+  // Their new pictures have to be loaded.
   for (const { userId } of changed) want(userId);
 }

@@ -5,7 +5,7 @@ import { UserType } from "../../../common/codes/user.ts";
 import { getAppAvatarSync } from "../../lib/conversation/avatars.ts";
 import { conversationKind, isMvNotiConv } from "../../lib/conversation/rules.ts";
 
-/** A person, whose picture comes with the record, or a picture of the client's own with an icon that may replace it. */
+/** A person with their picture, or a picture of the client with an icon that can replace it. */
 export type Tile = { userId: UserId } | { picture: string; iconUrl?: string };
 
 const MOST_TILES = 9;
@@ -14,7 +14,7 @@ const NOBODY = "static/image/contact/icon_default.png";
 const APPLICATION = "static/image/avatar/icon_default_avatar_openapi@2x.png";
 const MEETING = "static/image/voip/icon_conv_meeting.svg";
 
-/** What stands for a conversation: its people, or the sign of the program that writes there. */
+/** The parts of a conversation's picture: its people, or the sign of an application. */
 export function avatarTiles(conversation: ConversationInRow, me: UserId | undefined, appIcon?: string): Tile[] {
   const { memberList = [], iconUrl, appInfo } = conversation;
   const people = memberList.filter(({ userType }) => userType < UserType.kApp);
@@ -39,7 +39,7 @@ const tilesOf = (members: readonly MemberInRow[]): Tile[] =>
 
 const orPicture = (tiles: Tile[], picture: string): Tile[] => (tiles.length > 0 ? tiles : [{ picture }]);
 
-/** Up to four stand in pairs, more in threes. What is left over stands above the others. */
+/** Two in each row for up to four tiles, otherwise three. The incomplete row is the first. */
 export function tileRows<Item>(tiles: readonly Item[]): Item[][] {
   const width = tiles.length > 4 ? 3 : 2;
   const first = tiles.length % width || width;

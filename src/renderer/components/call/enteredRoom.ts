@@ -11,7 +11,7 @@ export interface RunningCall {
   isVideo: boolean;
 }
 
-/** For whoever is not rung: of the group that talks, or back after a break. Answers whether they are in. */
+/** Joins a running group call, or comes back to a call after a break. Answers whether the person is in the room. */
 export async function joinCall({ roomId, isVideo }: RunningCall, beside: object = {}): Promise<boolean> {
   const entering = { ...beside, roomId, isOpenVideo: isVideo, reenter: true, deviceType: 64 } as const;
   const { code } = await requestInTime("voip/enterVoipRoom", entering);
@@ -22,7 +22,10 @@ export async function joinCall({ roomId, isVideo }: RunningCall, beside: object 
   return isIn;
 }
 
-/** Whether a room that was entered has got its window. Otherwise it is left: by nothing else could the person leave it. */
+/**
+ * Opens the window of a room that was entered. If that fails, the room is left, because without a window the person
+ * could not leave it.
+ */
 export async function showRoom(roomId: string, open: () => Promise<unknown>): Promise<boolean> {
   try {
     await open();

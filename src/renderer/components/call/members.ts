@@ -10,17 +10,17 @@ import { currentViewer } from "../../store/viewer.ts";
 export type CallMember = VoipMember &
   Partial<UserRecord> & {
     userName?: string;
-    /** Why they have left is shown for a moment. */
+    /** The reason for leaving is shown for a moment. */
     isShowCloseReason?: boolean;
   };
 
 type Named = Partial<UserRecord> & { userName?: string };
 
-/** Whether somebody is in the room, so that nobody has to ring them. */
+/** Whether the person is in the room, and need not be called. */
 export const hasEntered = (members: readonly VoipMember[], person: UserId | undefined): boolean =>
   members.some(({ userId, status }) => userId === person && status === VoipRoomMemberStatus.kEnterStatus);
 
-/** What people are called in calls. */
+/** The name of a person in calls. */
 export function voipDisplayName(user: Named | undefined): string {
   if (!user) return "";
   const { remarkName, realName, englishName, userName, name } = user;
@@ -73,7 +73,7 @@ export function tileState(
       return { is: "present" };
     case VoipRoomMemberStatus.kExitStatus:
       if (!isShowCloseReason) return { is: "callable" };
-      // Nobody hangs up on a meeting.
+      // A meeting cannot be refused for all.
       return {
         is: "absent",
         why: isMeeting && exitReason === ExitReason.kQUIT_HANGSUP ? t("已离开会议") : exitText(exitReason),
@@ -85,11 +85,11 @@ export function tileState(
   }
 }
 
-/** Also before the engine has said so: the person's own camera opens with the call. */
+/** True before the engine confirms it, because the person's own camera opens with the call. */
 export const hasPicture = ({ video, isOpenVideo }: Pick<CallMember, "video" | "isOpenVideo">): boolean =>
   video || isOpenVideo;
 
-/** What a push says of this room. It may have been read already. */
+/** The change of members in a push, which may have been parsed already. */
 export function memberChangeIn(data: Pushes["voip/memberChange"]["data"], roomId: string): MemberChange | undefined {
   const change = typeof data === "string" ? readChange(data) : data;
   const isOfAnother = change?.roomId && roomId && String(change.roomId) !== String(roomId);

@@ -2,10 +2,10 @@ import type { Pushes } from "../../../bridge/pushes.ts";
 
 export type Frame = Pushes["voip/voipCaptureVideo"]["data"];
 
-/** Nothing is painted of a frame that is not whole. */
+/** Incomplete frames are not painted. */
 export function paintFrame(canvas: HTMLCanvasElement, { width, height, zoom, imageData }: Partial<Frame>): void {
   if (!width || !height || imageData?.length !== width * height * 4) return;
-  // Setting a size clears the picture, also when it is the same.
+  // Setting the size clears the canvas, even if the size does not change.
   if (canvas.width !== width) canvas.width = width;
   if (canvas.height !== height) canvas.height = height;
   canvas.style.zoom = String(zoom || 1);

@@ -1,7 +1,7 @@
 import { VoipErrorType } from "../../../common/codes/call.ts";
 import { t } from "../../lib/translator.ts";
 
-/** What engines answer in place of `kSendMessageYouNotOtherFriend`. */
+/** Some engines answer this code instead of `kSendMessageYouNotOtherFriend`. */
 const NO_CONTACT = 60;
 
 /** Why nobody could be rung. */

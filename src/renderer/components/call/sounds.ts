@@ -9,7 +9,7 @@ const SOUNDS: Record<VoipSound, { file: string; isRepeated?: true }> = {
   hold: { file: "holdsyscall.wav" },
 };
 
-/** One for the whole page: whoever hangs up hears no ringing below it. */
+/** One player for the page, so that the sound of hanging up ends the ringing. */
 let player: HTMLAudioElement | undefined;
 
 export function playVoipSound(sound: VoipSound = VoipSound.CALL): void {

@@ -17,7 +17,10 @@ export async function findApps(keyword: string): Promise<FoundEverywhere> {
   return { keyword, users: [], conversations: [], matchedMembers: {}, moreUsers: async () => [], ...found };
 }
 
-/** The client's own conversations, such as the file assistant, have their names from its language: the engine knows none. */
+/**
+ * The client's own conversations, such as the file assistant, are named in its language, so the engine cannot find
+ * them.
+ */
 async function helpersNamed(keyword: string): Promise<ConversationInRow[]> {
   const isCalled = await loadKeySearch();
   return useMessage()

@@ -1,9 +1,12 @@
 import { onScopeDispose, shallowRef } from "vue";
 
-/** After a letter: the next one may be under way. */
+/** The time after a letter before the search begins, because another letter may follow. */
 const WAIT_MS = 150;
 
-/** Asks one question at a time: letters typed meanwhile make one further question, and no answer overtakes another. */
+/**
+ * Asks one question at a time. Letters typed meanwhile are one further question, so answers never come in the wrong
+ * order.
+ */
 export function useAnswers<Answer extends { keyword: string }>(
   keyword: () => string,
   find: (keyword: string) => Promise<Answer>,
@@ -36,7 +39,7 @@ export function useAnswers<Answer extends { keyword: string }>(
       waiting = keyword() ? setTimeout(askNow, WAIT_MS) : undefined;
       if (!keyword()) answer.value = undefined;
     },
-    /** Once the answer belongs to the keyword. */
+    /** Resolves when the answer belongs to the current keyword. */
     async settled(): Promise<void> {
       if (waiting) askNow();
       await running;

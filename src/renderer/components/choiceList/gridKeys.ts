@@ -1,6 +1,6 @@
 type Place = Pick<DOMRect, "left" | "top">;
 
-/** The cell that an arrow leads to, from the one at `at` (-1: none). Rows may be of different length. */
+/** The cell to which an arrow key leads from `at` (-1: none). Rows may have different lengths. */
 export function cellAfter(key: string, at: number, cells: readonly Place[]): number | undefined {
   const steps: Partial<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -1, ArrowDown: 1 };
   const step = steps[key];

@@ -1,12 +1,14 @@
 import { type InjectionKey, inject, onScopeDispose, provide, type Ref, ref, watch } from "vue";
 
-/** From one picture to the next. */
+/** Scrolling by more pixels than this between two frames is fast. */
 const FAST_PX = 200;
 const CALM_AFTER_MS = 100;
 
 const key: InjectionKey<Readonly<Ref<boolean>>> = Symbol("haste");
 
-/** For a list: tells its rows when they fly by. One jump is none: somebody wants to see where it has led. */
+/**
+ * For a list: tells its rows while they pass quickly. A single jump does not count, because its target should be seen.
+ */
 export function provideHaste() {
   const isHasty = ref(false);
   provide(key, isHasty);
@@ -30,7 +32,7 @@ export function provideHaste() {
   };
 }
 
-/** For a row: true as soon as it is worth drawing. It stays so. */
+/** For a row: becomes true when the row should be drawn, and stays so. */
 export function useDrawn(): Readonly<Ref<boolean>> {
   const isHasty = inject(key, ref(false));
   const isDrawn = ref(!isHasty.value);

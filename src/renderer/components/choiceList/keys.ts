@@ -1,4 +1,4 @@
-/** The row that a key leads to, from the one at `at` (-1: none). Nothing for a key that does not move. */
+/** The row to which a key leads from `at` (-1: none). Nothing for other keys. */
 export function placeAfter(key: string, at: number, count: number, rowsInSight: number): number | undefined {
   const places: Record<string, number> = {
     ArrowUp: at - 1,

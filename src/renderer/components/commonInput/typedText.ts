@@ -1,6 +1,6 @@
 type Field = Pick<HTMLInputElement, "value" | "selectionStart" | "setSelectionRange">;
 
-/** Takes out every match of a global pattern. The caret stays behind the letter it stood behind. */
+/** Removes all matches from a field, and keeps the caret behind the same letter. */
 export function removeMatches(field: Field, pattern: RegExp): void {
   const kept = field.value.replaceAll(pattern, "");
   if (kept === field.value) return;

@@ -1,24 +1,24 @@
 import type { Point } from "../../../bridge/geometry.ts";
 import { type NodeConfig, NodeKind } from "../../lib/directory/nodes.ts";
 
-/** A row of a tree, as it is at the moment. The next drawing makes new ones: `path` tells which is the same. */
+/** A row of a tree at this moment. Each drawing makes new objects; rows are compared by `path`. */
 export interface TreeNode {
   readonly config: NodeConfig;
-  /** The own ids from the top down to this one, joined by "/". */
+  /** The ids from the top row to this one, joined by "/". */
   readonly path: string;
   readonly parent?: TreeNode;
   /** 0 at the top. */
   readonly level: number;
   readonly isOpen: boolean;
-  /** Nothing: not read yet. */
+  /** Absent until they have been read. */
   readonly children?: readonly NodeConfig[];
-  /** Such a row stands below a folder that has no others yet, or could not be read. */
+  /** Set for a row that only says that its folder is being loaded or has failed. */
   readonly note?: Note;
 }
 
 export type Note = "loading" | "failed";
 
-/** What a tree tells its host. */
+/** Events of a tree. */
 export interface TreeEvents {
   /** Another row is highlighted. */
   select: [node: TreeNode | undefined];
@@ -28,18 +28,18 @@ export interface TreeEvents {
   open: [node: TreeNode];
   /** A tick is wanted, or no longer: the host decides, and changes `picks`. */
   check: [node: TreeNode];
-  /** `at`: where the menu belongs when it was asked for with a key. */
+  /** `at`: the position for the menu when it was opened by a key. */
   menu: [node: TreeNode, at?: Point];
 }
 
-/** What a tree remembers of a folder, whether it is in sight or not. */
+/** The state of a folder, which is kept while it is out of sight. */
 export interface Folder {
   isOpen: boolean;
   children?: readonly NodeConfig[];
   note?: Note;
 }
 
-/** The path of the folder that holds the top rows. It has no row itself. */
+/** The path of the folder above the top rows. It has no row. */
 export const TOP = "";
 
 const NOTE: NodeConfig = { nodeId: "note", type: NodeKind.loading, name: "", size: 29, isLeaf: true };
@@ -47,7 +47,7 @@ const NOTE: NodeConfig = { nodeId: "note", type: NodeKind.loading, name: "", siz
 export const pathOf = ({ nodeId }: NodeConfig, above: string): string =>
   above === TOP ? nodeId : `${above}/${nodeId}`;
 
-/** All rows that can be scrolled to, in order. */
+/** All rows, in order, including those that are scrolled out of sight. */
 export function rowsOf(folders: ReadonlyMap<string, Folder>): TreeNode[] {
   const rows: TreeNode[] = [];
   function addBelow(above: string, parent?: TreeNode): void {
@@ -67,5 +67,5 @@ export function rowsOf(folders: ReadonlyMap<string, Folder>): TreeNode[] {
   return rows;
 }
 
-/** Keys and highlight pass them by. */
+/** Rows that cannot be highlighted. */
 export const isFixed = ({ config: { type } }: TreeNode): boolean => type === NodeKind.line || type === NodeKind.loading;

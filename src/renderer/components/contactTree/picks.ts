@@ -10,17 +10,17 @@ export type TickState = "none" | "partial" | "all";
 type Row = Pick<TreeNode, "config" | "children">;
 
 /**
- * What is ticked. A host makes one and gives it to all its trees. Ticks belong to people, not to rows: whoever stands
- * in three departments is one pick. Each row hears of its own tick alone, however many change.
+ * The picked people and departments. One object is shared by all trees of a picker. A person in three departments is
+ * picked once. Each row only reacts to its own tick.
  */
 export class Picks {
   readonly #picked = shallowReactive(new Map<string, Pickable>());
   readonly #disabled = shallowReactive(new Set<string>());
-  /** Of each person picked, all departments they are below. */
+  /** For each picked person, all departments above them. */
   readonly #departments = new Map<string, ReadonlySet<string>>();
-  /** How many people picked are below a department. */
+  /** For each department, the number of picked people below it. */
   readonly #below = shallowReactive(new Map<string, number>());
-  /** How many people there are below a department, each counted once. */
+  /** For each department, the number of people below it, each counted once. */
   readonly #members = shallowReactive(new Map<string, number>());
   readonly #counted = new Map<string, NodeConfig>();
   readonly #list = computed(() => [...this.#picked.values()]);
@@ -35,18 +35,18 @@ export class Picks {
     return this.#list.value;
   }
 
-  /** How many choices somebody has made. One pick in the place of another is a single choice. */
+  /** How many choices the person has made. Replacing one pick by another counts as one. */
   get changes(): number {
     return this.#changes.value;
   }
 
-  /** These are picked before anybody chooses. */
+  /** Sets what is picked at the beginning. */
   begin(records: readonly Pickable[]): Promise<void> {
     this.#given = [...new Set(records.map(nodeId))];
     return this.add(records);
   }
 
-  /** Whoever is picked already keeps the place. Resolves when the departments know of it too. */
+  /** Keeps the position of people who are picked already. Resolves when their departments are known. */
   async add(records: readonly Pickable[]): Promise<void> {
     const added = records.filter((record) => {
       const id = nodeId(record);
@@ -55,12 +55,12 @@ export class Picks {
     await this.#locate(added);
   }
 
-  /** What is disabled stays as it is. */
+  /** Does not remove disabled entries. */
   remove(ids: Iterable<string>): void {
     this.#drop([...ids].filter((id) => !this.#disabled.has(id)));
   }
 
-  /** What is disabled goes too. */
+  /** Also removes disabled entries. */
   clear(): void {
     this.#drop([...this.#picked.keys()]);
   }
@@ -69,12 +69,12 @@ export class Picks {
     return this.#picked.has(id);
   }
 
-  /** Those picked who are below a department. */
+  /** Picked people below a department. */
   below(department: string): string[] {
     return [...this.#departments].flatMap(([id, departments]) => (departments.has(department) ? id : []));
   }
 
-  /** Their ticks cannot be changed by hand. */
+  /** Entries whose ticks the person cannot change. */
   disable(ids: Iterable<string>): void {
     for (const id of ids) this.#disabled.add(id);
   }
@@ -83,7 +83,9 @@ export class Picks {
     return this.#disabled.has(id);
   }
 
-  /** Of a department, or of a group with its people. Where departments are picked as such, `has` tells about them. */
+  /**
+   * The tick of a department or a group, from the people below it. Where departments are picked as a whole, use `has`.
+   */
   stateOf({ config, children = [] }: Row): TickState {
     if (config.checkAllBtn) {
       const ids = children.map(({ nodeId }) => nodeId).filter((id) => !this.#disabled.has(id));
@@ -93,12 +95,12 @@ export class Picks {
     if (this.#picked.has(id)) return "all";
     const below = this.#below.get(id) ?? 0;
     if (below === 0) return "none";
-    // Only here it matters, and only for rows in sight.
+    // The number is only read for rows in sight.
     if (!this.#counted.has(id)) this.#countMembers(config);
     return below >= (this.#members.get(id) ?? Number.POSITIVE_INFINITY) ? "all" : "partial";
   }
 
-  /** People have come into departments, or left them. */
+  /** To be called when people have joined or left departments. */
   async departmentsChanged(): Promise<void> {
     await Promise.all([
       this.#locate(this.list),
@@ -112,7 +114,7 @@ export class Picks {
     if (count !== undefined) this.#members.set(config.nodeId, count);
   }
 
-  /** Counts people in the departments they are in now. */
+  /** Finds the current departments of these people. */
   async #locate(records: readonly Pickable[]): Promise<void> {
     const userIds = records.flatMap((record): UserId[] => ("userId" in record ? [record.userId] : []));
     if (userIds.length === 0) return;

@@ -23,17 +23,17 @@ interface Shown {
 }
 
 interface Hearer {
-  /** 0 to 100, or -1: failed. */
+  /** From 0 to 100, or -1 when it has failed. */
   progress(progress: number): void;
   /** The cloud service is authorised. */
   authorised(): void;
-  /** People have come into departments, or left them. */
+  /** People have joined or left departments. */
   departmentsChanged(): void;
-  /** What was still on its way is here: these departments, or all. */
+  /** These departments have been loaded; without ids, all of them. */
   arrived(departmentIds?: readonly number[]): void;
 }
 
-/** A tree of the organisation, or of given records, that keeps itself current. */
+/** Reads a tree of the organisation or of given records, and keeps it up to date. */
 export function useDirectory(shown: () => Shown, tell: Hearer) {
   let isChecked = false;
   let isSyncing = false;
@@ -52,24 +52,24 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
   });
   watch(shown, () => refreshFolders());
 
-  /** Reads everything anew from the server. What is there stays meanwhile. */
+  /** Reads everything from the server again. Until then the old rows stay. */
   async function sync(): Promise<void> {
     isSyncing = true;
     tell.progress(0);
     isRefused = !(await currentContactApi.syncAllOrganizationInfo());
     if (!isRefused) return;
-    // Nothing is on its way. The next reading asks again whether something is missing.
+    // Nothing is being loaded. The next reading checks again whether something is missing.
     [isSyncing, isChecked] = [false, false];
     tell.progress(-1);
   }
 
-  /** With the top rows: a folder comes and goes with what is in it. */
+  /** Also reads the top rows again, because empty folders are left out there. */
   function refreshFolders(...ids: (NodeKind | number)[]): void {
     const names = new Set([TOP, ...ids.map(String)]);
     tree.refresh((id) => names.has(id));
   }
 
-  /** What rows show of the saved groups, as it was told last. Each message in one tells of the group too. */
+  /** The last known texts of the saved groups, because the push for a group comes with every message. */
   const savedGroups = new Map<ConversationId, string>();
   function isNews({ conversationId, name, titleIdList, isNotInConversation }: ConversationRecord): boolean {
     const shown = JSON.stringify([name, titleIdList, isNotInConversation]);
@@ -130,7 +130,7 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
   return {
     ...tree,
     sync,
-    /** Where no pushes tell of changes, for whoever comes back to the tree. */
+    /** For changes without a push: called when the tree is shown again. */
     async refreshChanged(): Promise<void> {
       const changed = await currentContactApi.getNeedRefreshIds(openDepartments());
       if (changed.length > 0 || isRefused) refreshFolders(...changed);

@@ -3,14 +3,14 @@ import type { Children, NodeConfig } from "../../lib/directory/nodes.ts";
 import { logFault } from "../../lib/log.ts";
 import { type Folder, pathOf, rowsOf, TOP, type TreeNode } from "./node.ts";
 
-/** What is quicker needs no word. */
+/** Only loading that takes longer than this is shown. */
 const SLOW_MS = 200;
 
 interface KnownFolder extends Folder {
-  /** Never read, or no longer true. */
+  /** The folder was never read, or has changed. */
   isOutdated: boolean;
   reading?: Promise<void>;
-  /** Whether it may be opened is being found out. */
+  /** The permission for opening it is being checked. */
   isAsking?: boolean;
 }
 
@@ -19,8 +19,8 @@ type Load = NodeConfig["loadData"];
 export type Tree = ReturnType<typeof useTree>;
 
 /**
- * The rows of a tree, and what it remembers of its folders. Whatever happens only says what is open and what is
- * outdated: an open folder in sight that is outdated is read, one reading at a time.
+ * The rows of a tree and the state of its folders. Events only mark folders as open or outdated. Then each outdated
+ * folder in sight is read, one reading at a time.
  */
 export function useTree(loadTop: () => Promise<Children>) {
   const rows = shallowRef<readonly TreeNode[]>([]);
@@ -58,12 +58,12 @@ export function useTree(loadTop: () => Promise<Children>) {
       draw();
     }, SLOW_MS);
     try {
-      // What has changed meanwhile is read once more.
+      // A change during the reading is read once more.
       while (folder.isOutdated) {
         folder.isOutdated = false;
         const children = (await load?.()) ?? [];
         if (children !== "notReady") folder.children = children;
-        // How far the whole directory is, its host shows.
+        // The view around the tree shows how much of the directory is loaded.
         folder.note = folder.children || folder === top ? undefined : "loading";
       }
     } catch (cause) {
@@ -81,7 +81,7 @@ export function useTree(loadTop: () => Promise<Children>) {
     if (folder.note === "failed") folder.note = folder.children ? undefined : "loading";
   }
 
-  /** Whoever refuses has explained it. */
+  /** If it may not be opened, the person has been told why. */
   async function mayOpen(node: Place): Promise<boolean> {
     const { isLeaf, forbidden, checkExpandAuth } = node.config;
     if (isLeaf || forbidden) return false;
@@ -96,7 +96,7 @@ export function useTree(loadTop: () => Promise<Children>) {
     }
   }
 
-  /** Resolves when its rows are there. */
+  /** Resolves when its rows have been read. */
   async function open(folder: KnownFolder): Promise<void> {
     folder.isOpen = true;
     if (folder.note === "failed") outdate(folder);
@@ -115,7 +115,7 @@ export function useTree(loadTop: () => Promise<Children>) {
   return {
     rows,
 
-    /** One that could not be read is not closed but tried again. */
+    /** A folder that could not be read is read again instead of closed. */
     async toggle(node: TreeNode): Promise<void> {
       const folder = folderAt(node);
       if (folder.isOpen && (folder.note !== "failed" || folder.children)) close(node);
@@ -123,13 +123,13 @@ export function useTree(loadTop: () => Promise<Children>) {
     },
     close,
 
-    /** What could not be read. Without a folder: the top rows. */
+    /** Reads a failed folder again; without one, the top rows. */
     retry(node?: TreeNode): void {
       outdate(node ? folderAt(node) : top);
       draw();
     },
 
-    /** What stands below the folders with these ids has changed. It is read at once where it can be seen. */
+    /** Marks folders with these ids as outdated. Those in sight are read at once. */
     refresh(isAffected: (id: string) => boolean): void {
       for (const [path, folder] of folders) {
         if (isAffected(path.slice(path.lastIndexOf("/") + 1))) outdate(folder);
@@ -137,7 +137,7 @@ export function useTree(loadTop: () => Promise<Children>) {
       draw();
     },
 
-    /** Opens whatever is above a row. False when there is none. */
+    /** Opens all folders above a row. False when the row does not exist. */
     async reveal(path: string): Promise<boolean> {
       const ids = path.split("/");
       const last = ids.pop();

@@ -5,19 +5,19 @@ import { formatMsgItem } from "../../lib/message/records.ts";
 import { $permission } from "../../lib/permission/permission.ts";
 import { t } from "../../lib/translator.ts";
 
-/** Where something is to go. */
+/** The target of a message. */
 export interface Aim {
-  /** To people of other companies. */
+  /** People of other companies are in the chat. */
   isOutside: boolean;
-  /** To one of them alone. */
+  /** A single person of another company. */
   isOutsidePerson?: boolean;
-  /** Also to a chat that no meeting is shared with: a group of the own organisation, or one that has yet to be made. */
+  /** A group of the own organisation, which may not exist yet. */
   isInsideGroup: boolean;
 }
 
 const LARGEST_PICTURE_OUTSIDE = 6_000_000;
 
-/** Why nothing can go there, or nothing. */
+/** Why nothing can be sent there; nothing when it can. */
 export async function objectionTo(
   { isOutside, isOutsidePerson, isInsideGroup }: Aim,
   pickerType?: NonNullable<ChatSelection["option"]>["pickerType"],
@@ -32,7 +32,7 @@ export async function objectionTo(
   return messages.some(isTooLarge) ? t("外部沟通时，仅支持转发不大于6M的图片") : undefined;
 }
 
-/** Also for a picture in it. */
+/** Also checks pictures inside a record. */
 function isTooLarge(given: PageForwardedMessage): boolean {
   const message = given.contentType === undefined ? formatMsgItem(given) : given;
   if (isForwardMsg(message)) return message.forwardMessage?.messages.some(isTooLarge) ?? false;

@@ -13,10 +13,10 @@ import {
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import type { ConversationEntry } from "../../store/modules/message/state.ts";
 
-/** A conversation, or a person: they may have never written to each other. */
+/** A conversation, or a person whose chat may not exist yet. */
 export type PickedTarget = { conversationId: ConversationId } | { userId: UserId };
 
-/** Where programs write, nobody can send anything. The folder leads on to more conversations. */
+/** Conversations in which only applications write are not offered. The folder is, because it opens more chats. */
 export function isOffered(entry: Pick<ConversationEntry, "conversationId">): boolean {
   if (isOutterConv(entry)) return true;
   const { conversationId } = entry;
@@ -24,7 +24,7 @@ export function isOffered(entry: Pick<ConversationEntry, "conversationId">): boo
   return !conversationId.startsWith("Y") && !isMvNotiConv({ conversationId, creatorId });
 }
 
-/** Somebody is there to read it, and the person may write. In the folder of other companies there are only such. */
+/** Whether messages can be sent there by this person. The folder of other companies contains only such chats. */
 export function takesForward(
   { conversationId }: Pick<ConversationEntry, "conversationId">,
   isInFolder: boolean,
@@ -37,7 +37,7 @@ export function takesForward(
   return isCanSendMsgConversation(conversation) && !isOfPrograms;
 }
 
-/** A chosen person stands for the chat with them, and for no other. */
+/** A picked person also marks the chat with them. */
 export function isPicked(id: ConversationId, picked: readonly PickedTarget[], me: UserId | undefined): boolean {
   return picked.some((target) =>
     "userId" in target
@@ -46,7 +46,7 @@ export function isPicked(id: ConversationId, picked: readonly PickedTarget[], me
   );
 }
 
-/** Also by the chat with them. */
+/** Also true when the chat with the person is picked. */
 export function isPersonPicked(id: UserId, picked: readonly PickedTarget[], me: UserId | undefined): boolean {
   return picked.some((target) =>
     "userId" in target

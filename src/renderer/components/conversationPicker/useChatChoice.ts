@@ -17,7 +17,7 @@ import { usePickedChats } from "./usePickedChats.ts";
 
 export const newChat: MemberPickerOptions = { pickerType: "CreateConversationType", isAlwaysChooseMyself: true };
 
-/** What a picker's views for the list and for what is found offer to its keys. */
+/** Methods of the two lists, for passing on keys. */
 interface Steered {
   list: { onChatListPickerUp(): void; onChatListPickerDown(): void; onChatListPickerEnter(): void } | null;
   search: { press(key: string, isAtEnd: boolean): boolean; active: string } | null;
@@ -25,11 +25,11 @@ interface Steered {
 
 interface Choice {
   option?: ChatSelection["option"];
-  /** What is to go there: not all of it may go everywhere. */
+  /** The messages to be sent: some may not go to every chat. */
   messages?: readonly PageMessage[];
 }
 
-/** Chats are chosen from the latest, from a search, or by making a new one. */
+/** Chooses chats from the latest ones, from a search, or by creating a new one. */
 export function useChatChoice(
   given: () => Choice,
   { views, submitAll }: { views: () => Steered; submitAll: () => void },
@@ -39,10 +39,10 @@ export function useChatChoice(
   const { picked, remove, toggleConversation, togglePerson, aim, chats } = usePickedChats();
   const keyword = ref("");
   const isSearching = computed(() => keyword.value.trim() !== "");
-  /** The row of the list on which the keys are. */
+  /** The id of the active row. */
   const active = ref("");
 
-  /** As they stood when the picker opened: rows that move would be missed by a click. */
+  /** The order when the picker was opened, so that rows do not move below the pointer. */
   const latest = shallowRef<ConversationList>([]);
   watch(
     () => store.conversations,
@@ -63,7 +63,7 @@ export function useChatChoice(
       enterExternalFolder("picker");
     } else if (await ("conversationId" in found ? toggleConversation(found) : togglePerson(found))) {
       keyword.value = "";
-      active.value = ""; // Enter means that the choice is made, not the row where the keys were before
+      active.value = ""; // so that Enter confirms the choice instead of ticking the row that was active before
     }
   }
 
@@ -84,7 +84,7 @@ export function useChatChoice(
     if (chosen.length > 0) done(chosen);
   }
 
-  /** The new chat alone is what was chosen. */
+  /** A new chat replaces the earlier choice. */
   async function submitNew(result: MemberPickerResult): Promise<void> {
     const people = [result].flat().flatMap((record) => ("userId" in record ? record : []));
     const isOutside = people.some(({ isExternal }) => isExternal);
@@ -93,7 +93,7 @@ export function useChatChoice(
     if (chat) done([chat]);
   }
 
-  /** Enter ticks, and once more it is done. Whether the key means something here. */
+  /** Enter ticks the active row, then confirms. Answers whether the key was used. */
   function press({ key, target }: KeyboardEvent): boolean {
     const { list, search } = views();
     if (isSearching.value) {

@@ -13,14 +13,14 @@ import { currentViewer } from "../../store/viewer.ts";
 import type { Aim } from "./objections.ts";
 import { tell } from "./telling.ts";
 
-/** A chat, or a person without one yet. */
+/** A chat, or a person whose chat does not exist yet. */
 export type PickedChat = ConversationRecord | UserRecord;
 
 const MOST = 9;
 
 export const idOfPick = (pick: PickedChat) => ("conversationId" in pick ? pick.conversationId : pick.userId);
 
-/** In the order picked. */
+/** The picked chats, in the order in which they were picked. */
 export function usePickedChats() {
   const picked = shallowRef<readonly PickedChat[]>([]);
 
@@ -28,7 +28,7 @@ export function usePickedChats() {
     picked.value = picked.value.filter((other) => idOfPick(other) !== idOfPick(pick));
   };
 
-  /** Whether it has worked. One more than the most is refused. */
+  /** Answers whether the tick was changed. More than the limit is refused. */
   async function toggle(pick: PickedChat): Promise<boolean> {
     const { length } = picked.value;
     remove(pick);
@@ -51,7 +51,7 @@ export function usePickedChats() {
     return toggle({ ...record, name: name || record.name });
   }
 
-  /** Whoever has a chat already stands for it. */
+  /** A person whose chat exists is picked as that chat. */
   function togglePerson(person: UserRecord): Promise<boolean> {
     const me = useUser().currUserInfo.userId;
     const chat = conversation_cache
@@ -73,13 +73,13 @@ export function usePickedChats() {
     };
   }
 
-  /** With the chats that had to be made. Whoever cannot get one is named. */
+  /** All picked chats. Missing ones are created; people for whom that fails are named. */
   async function chats(): Promise<ConversationRecord[]> {
     const made: ConversationRecord[] = [];
     const failed: string[] = [];
     for (const pick of picked.value) {
       if ("conversationId" in pick) continue;
-      // One after the other: each may have something to ask.
+      // One after the other, because each may show a dialog.
       const chat = await handleMemberPickerSubmit([pick.userId], "", false).catch(() => null);
       if (chat) made.push(chat);
       else failed.push(pick.name);

@@ -15,7 +15,7 @@ import { unitMixin } from "../../store/unitMixin.ts";
 import { currentViewer } from "../../store/viewer.ts";
 import { usePeople } from "../avatar/people.ts";
 
-/** What a conversation is called. It follows the names of its people. */
+/** The name of a conversation, which follows changes of its members' names. */
 export function useTitle(conversation: () => ConversationInRow | undefined) {
   const workbench = useWorkbench();
   const viewer = computed(currentViewer);
@@ -26,7 +26,7 @@ export function useTitle(conversation: () => ConversationInRow | undefined) {
       ? getUserIdFromSingleConv(conversation(), viewer.value.user.userId)
       : "",
   );
-  /** Groups without a name of their own are called by their people. */
+  /** Only for groups without a name, which are called by their members. */
   const people = computed(() => {
     const { isDefaultName = false, titleIdList = [] } = conversation() ?? {};
     return isDefaultName && !isDismissGroupConversation(conversation()) ? titleIdList : [];
@@ -44,14 +44,14 @@ export function useTitle(conversation: () => ConversationInRow | undefined) {
     return getConvName(conversation(), workbench.getAppById);
   });
   const unit = computed(() => unitMixin.unitName({ unitName: (peer.value && personOf(peer.value)?.unitName) || "" }));
-  /** Where the other person works. */
+  /** The company of the other person. */
   const company = computed(() => {
     if (!peer.value || !isExternalConv(conversation())) return "";
     const { externalCompanyName, corpany } = personOf(peer.value) ?? {};
     return conversation()?.convcorpname || externalCompanyName || corpany?.corpShortName || "";
   });
 
-  /** Whose chat it is. Applications have one too. */
+  /** The other person of a single chat. Applications have one too. */
   const person = computed(() => {
     const found = peer.value ? personOf(peer.value) : undefined;
     return found && (found.userType ?? UserType.kNormal) < UserType.kApp ? found : undefined;

@@ -3,22 +3,22 @@ import { addZero } from "../../lib/times.ts";
 export type Moment = Date | number | string;
 
 export interface CalendarTexts {
-  /** The day that weeks begin with: 1 is Monday, 7 or 0 Sunday. */
+  /** The first day of the week: 1 is Monday, 7 or 0 Sunday. */
   dow: number;
   hourTip: string;
   minuteTip: string;
   secondTip: string;
-  /** Without it the month stands before the year. */
+  /** Without it, the month is written before the year. */
   yearSuffix?: string;
   monthsHead: readonly string[];
   months: readonly string[];
-  /** From Monday on. */
+  /** Names of the weekdays, beginning with Monday. */
   weeks: readonly string[];
   cancelTip: string;
   submitTip: string;
 }
 
-/** What one chooses in the end. */
+/** The smallest unit that can be chosen. */
 export type Mode = "day" | "month" | "year" | "time";
 
 export function modeOf(format: string): Mode {
@@ -28,7 +28,7 @@ export function modeOf(format: string): Mode {
   return format.includes("Y") ? "year" : "day";
 }
 
-/** A range that lacks an end is none yet, and neither is a text that tells no time. */
+/** The dates of a value. Nothing for an incomplete range or a text that is no time. */
 export function datesIn(value: Moment | readonly Moment[] | undefined): Date[] {
   const given = Array.isArray(value) ? (value.length > 1 ? value : []) : value ? [value as Moment] : [];
   const dates = given.map((moment) => new Date(moment));
@@ -69,7 +69,7 @@ export interface Day {
 
 const CELLS = 42;
 
-/** Six weeks, with at least a day of the month before. */
+/** Six weeks, beginning with at least one day of the month before. */
 export function daysAround(year: number, month: number, dow: number): Day[] {
   const weekday = new Date(year, month, 0).getDay() || 7;
   const leading = ((weekday - (dow || 7) + 7) % 7) + 1;
@@ -85,6 +85,6 @@ const YEARS = 12;
 
 export const decadeOf = (year: number): number => Math.floor(year / 10) * 10;
 
-/** The first and the last belong to other decades. */
+/** The first and the last year belong to other decades. */
 export const yearsAround = (year: number): number[] =>
   Array.from({ length: YEARS }, (_, at) => decadeOf(year) - 1 + at);

@@ -15,15 +15,15 @@ export interface OpenDialog {
   onResult?: OnResult;
 }
 
-/** In the order they lie on each other. */
+/** In the order in which they lie above each other. */
 export const openDialogs = shallowReactive<Set<OpenDialog>>(new Set());
 
 let lastId = 0;
 
-/** The page's own. All others stand beside it. */
+/** The page's own dialog, which is replaced by the next one. All others are independent. */
 let own: OpenDialog | undefined;
 
-/** An extra class, once given, stays for later dialogs of the page. */
+/** Once set, it also applies to later dialogs of the page. */
 let dialogWrapperClass = "";
 
 export const $dialog: AppContext["$dialog"] = {
@@ -71,7 +71,7 @@ async function showElsewhere(id: WindowId, options: DialogOptions, callback?: On
   if (result || isSet(options.partMount)) callback?.(result ?? { close: true });
 }
 
-/** For pages that ask as above. Each gets a dialog of its own, so that none takes the place of another's. */
+/** Shows dialogs for other windows. Each is independent, so that none replaces another. */
 export function showForOthers(): void {
   answerWindows(
     "showDialog",

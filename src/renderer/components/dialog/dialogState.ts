@@ -1,7 +1,7 @@
 import type { DialogOptions } from "../../../bridge/dialog.ts";
 import { t } from "../../lib/translator.ts";
 
-/** What is drawn. */
+/** The state from which a dialog is drawn. */
 export interface DialogState extends Required<Omit<DialogOptions, "defaultId" | "needPromise" | "needWin">> {
   defaultId: number | undefined;
 }
@@ -33,7 +33,7 @@ export const freshState = (): DialogState => ({
   dialogBtnwrapStyle: "",
 });
 
-/** A dialog that is open can be given new options: some of what they do not name stays as it is. */
+/** Changes the options of an open dialog. Some options that are not given keep their value. */
 export function applyOptions(state: DialogState, options: DialogOptions): DialogState {
   return {
     title: options.title ?? "",
@@ -87,7 +87,7 @@ export function buttonsOf({ buttons, defaultId, buttonsOptions, isDangerous }: D
   }));
 }
 
-/** What Enter presses. With more than two buttons nobody knows which one is meant. */
+/** The button that Enter presses. None if there are more than two. */
 export function enterButton(buttons: DialogButton[]): DialogButton | undefined {
   const button = buttons.length <= 2 ? buttons.at(-1) : undefined;
   return button?.disabled ? undefined : button;

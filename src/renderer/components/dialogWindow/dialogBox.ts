@@ -4,7 +4,7 @@ import { ipcFunctionWarp, ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { AppContext } from "../../lib/appHelper.ts";
 import { isSet } from "../dialog/dialogState.ts";
 
-/** Questions of this page that the dialog window has or will have on show. Until then the page stands still. */
+/** The number of this page's questions in the dialog window. While there are any, the page is blocked. */
 export const openQuestions = ref(0);
 
 export const dialogBox: AppContext["dialogBox"] = {
@@ -12,7 +12,7 @@ export const dialogBox: AppContext["dialogBox"] = {
     openQuestions.value++;
     const answered = async (result?: DialogResult) => {
       openQuestions.value--;
-      await nextTick(); // from then on the page can be used
+      await nextTick(); // the page is usable again after this
       if (result || isSet(options.partMount)) callback?.(result ?? { close: true });
     };
     ipcInvoke("show_dialog_win", { options, answer: ipcFunctionWarp(answered) });

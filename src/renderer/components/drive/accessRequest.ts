@@ -11,10 +11,10 @@ import { t } from "../../lib/translator.ts";
 
 type AnswerButton = NonNullable<PageMessage["buttons"]>[number];
 
-/** Says what an approval has given. Where there is no choice it is the right to download. */
+/** The text about the level that was given. Without a choice it is the right to download. */
 export const grantedText = (level = t("可下载")): string => t("已开通{a}权限", { a: level });
 
-/** Somebody asks for a file or document. The card in the chat and the panel that it opens answer it alike. */
+/** Answers a request for access to a file or document. Used by the card in the chat and by its panel. */
 export function useAccessRequest(message: () => PageMessage, gapBelowBox: number) {
   const given = shallowRef<BusEvents["Event:docPermissionApply"][0]>();
   const chosen = ref(0);
@@ -22,7 +22,7 @@ export function useAccessRequest(message: () => PageMessage, gapBelowBox: number
 
   const levels = computed(() => message().menus ?? []);
   const buttons = computed(() => (message().buttons ?? []).filter(({ mobile_name }) => mobile_name));
-  /** The words of the answer, as soon as there is one. */
+  /** The text about the answer, once there is one. */
   const result = computed(() => {
     const { messageId, taskId, isFinish, finishInfo = "" } = message();
     if (isFinish) return finishInfo;
@@ -44,7 +44,7 @@ export function useAccessRequest(message: () => PageMessage, gapBelowBox: number
     const asked = { msgId: messageId, taskId, buttonKey, appInfo: clientId };
     const outcome = await requestInTime("cabora/notaroShare", asked);
     isBusy.value = false;
-    // The engine has done it, and only its answer is late: the message says so by now.
+    // Only the reply is late: the message already shows that the engine has done it.
     if (outcome.code === UNREACHABLE && result.value !== undefined) return;
     if (outcome.code !== 0) {
       const notice = { title: t("提示"), message: reasonOf(outcome), buttons: [t("确定")] };

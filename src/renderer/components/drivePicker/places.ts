@@ -13,16 +13,16 @@ export interface Place {
 export interface Row {
   id: string;
   name: string;
-  /** Who has changed it last; of a space what the person may do there. */
+  /** Who has changed the entry last; for a space, the person's rights there. */
   detail: string;
-  /** Where it leads, unless it is a file. */
+  /** The folder that the row opens. Absent for a file. */
   place?: Place;
   item?: CaboraItem;
 }
 
 const FOLDER = 1;
 const FIRST = 100_000;
-/** Spaces of others' making, which nobody chooses from. */
+/** Spaces whose ids begin like this are made by the drive itself and are not shown. */
 const HIDDEN = "r.";
 
 const LEVELS: Record<CaboraAuth, () => string> = {

@@ -5,14 +5,14 @@ import { t } from "../../lib/translator.ts";
 import { canEdit, type Place, type Row, rowOfItem, rowsOfItems, rowsOfSpaces } from "./places.ts";
 
 interface Listing {
-  /** From the space down. Empty: these are the spaces. */
+  /** The folders from the space down. Empty for the list of spaces. */
   path: readonly Place[];
   rows: readonly Row[];
-  /** Where new documents go. */
+  /** The folder for new documents. */
   documentFolder: string;
 }
 
-/** Goes through the drive. Path and rows change in one go, so that what is shown is always where things are saved. */
+/** Moves through the drive. Path and rows change together, so that things are always saved where the view shows. */
 export function useFolders() {
   const shown = shallowRef<Listing>({ path: [], rows: [], documentFolder: "" });
   const state = ref<"reading" | "failed" | "read">("reading");
@@ -20,7 +20,7 @@ export function useFolders() {
   let wanted: readonly Place[] = [];
   let latest: Promise<boolean> | undefined;
 
-  /** Whether it has come to be shown. Of several that were asked for only the last one is. */
+  /** Answers whether the folder is shown. If several were asked for, only the last one is. */
   function open(path: readonly Place[]): Promise<boolean> {
     wanted = path;
     state.value = "reading";
@@ -36,12 +36,12 @@ export function useFolders() {
     return opening;
   }
 
-  /** The new folder, or why there is none. */
+  /** Creates a folder. Answers its row, or why it could not be created. */
   async function make(name: string, { spaceId, folderId, auth }: Place): Promise<Row | string> {
     const made = await requestInTime("cabora/createDir", { name, spaceId, fatherId: folderId });
     if (made.code !== 0 || !made.item) return reasonOf(made, t("新建文件夹失败"));
     const row = rowOfItem(made.item, auth);
-    // Somebody may have gone on, or come back to a list that has it already.
+    // The person may have opened another folder, or the list may contain the new one already.
     const { rows } = shown.value;
     const isHere = place.value?.folderId === folderId && !rows.some(({ id }) => id === row.id);
     if (isHere) shown.value = { ...shown.value, rows: [row, ...rows] };
@@ -56,7 +56,7 @@ export function useFolders() {
     open,
     make,
     tryAgain: () => open(wanted),
-    /** Whoever has opened a folder and saves at once means that folder. Nothing when it could not be opened. */
+    /** The folder to save to, after any opening that is still running. Nothing when that has failed. */
     async settledPlace(): Promise<Place | undefined> {
       if (state.value !== "reading") return place.value;
       while (state.value === "reading") await latest;
@@ -65,7 +65,7 @@ export function useFolders() {
   };
 }
 
-/** Or why there is none, as far as the drive says so. */
+/** The rows of a folder, or the drive's text why they cannot be listed. */
 async function list(path: readonly Place[]): Promise<Listing | string> {
   const place = path.at(-1);
   if (!place) {

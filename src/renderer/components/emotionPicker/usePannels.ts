@@ -22,7 +22,7 @@ export function usePannels() {
   const store = useMessage();
   const packageCount = () => store.emotions.pannelList.filter(({ index }) => index >= FIRST_PACKAGE).length;
 
-  /** Faces and emoji are there at once, whatever the engine does. */
+  /** Faces and emoji are shown at once, without waiting for the engine. */
   async function begin(): Promise<void> {
     store.INIT_EMOTION_PANNEL_LIST(builtInPannels());
     const collected = await readCollected();
@@ -42,7 +42,7 @@ export function usePannels() {
     if (pannelInfo) store.UPDATE_EMOTION_STATUS({ pannelIndex: COLLECTED, pannelInfo });
   }
 
-  /** Looks which of a panel's pictures are on this machine already. The others are fetched once they are seen. */
+  /** Finds the pictures that are on this machine. The others are fetched when they come into sight. */
   async function load(pannel: StickerPannel): Promise<void> {
     const { index: pannelIndex, emotions } = pannel;
     const files = emotions.flatMap((item) => (item.type ? [] : addressesOf(item).map(pictureRequest)));

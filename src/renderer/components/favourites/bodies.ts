@@ -22,7 +22,7 @@ const BODIES: [rule: is.MessageRule, body: Component][] = [
   [is.isForwardMsg, FavouriteRecord],
 ];
 
-/** What shows a favourite in its list. Nothing for kinds that nobody can keep. */
+/** The component that shows a favourite in its list. Nothing for kinds that cannot be kept. */
 export function bodyOf(favourite: Partial<FavoriteMessage>): Component | undefined {
   return BODIES.find(([rule]) => rule(favourite))?.[1];
 }

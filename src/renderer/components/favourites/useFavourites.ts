@@ -5,7 +5,7 @@ import { downloadMsg } from "../../store/fileActions.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useAnswers } from "../chatListSearch/useAnswers.ts";
 
-/** What somebody has kept, the newest first: page after page, or what a search finds. `kinds`: only these. */
+/** The person's favourites, the newest first, page by page or as found by a search. `kinds`: only these. */
 export function useFavourites(kinds?: CollectionType[]) {
   const store = useMessage();
   const keyword = ref("");
@@ -23,13 +23,13 @@ export function useFavourites(kinds?: CollectionType[]) {
     },
   );
   watch(words, ask);
-  // What was found before stays until it is known what takes its place.
+  // Earlier results stay until the new ones are there.
   watch(answer, (found) => {
     if (found?.messages) store.UPDATE_FAVORITE_MESSAGES({ type: "search", messages: found.messages });
     if (!found) store.UPDATE_FAVORITE_MESSAGES({ type: "search", messages: [] });
   });
 
-  /** The next page. After a failure nobody is asked again before the person wants it. */
+  /** Reads the next page. After a failure it is only read again when the person asks for it. */
   async function load(): Promise<void> {
     if (isLoading.value) return;
     isLoading.value = true;
@@ -44,7 +44,7 @@ export function useFavourites(kinds?: CollectionType[]) {
     store.UPDATE_FAVORITE_MESSAGES({ type: "loadMore", messages });
   }
 
-  /** When all that were listed have been removed, there may be others. */
+  /** When all listed favourites have been removed, there may be older ones. */
   const isEmpty = computed(() => store.favoriteData.favoriteMessages.length === 0);
   watch([isEmpty, isLoading], () => isEmpty.value && !hasAll.value && !hasFailed.value && load(), { immediate: true });
 
@@ -56,7 +56,7 @@ export function useFavourites(kinds?: CollectionType[]) {
   usePushes(({ eventName, eventData }) => {
     if (eventName === "renderSync/favourites" && !eventData.removed) lookForNews();
   });
-  // Hidden windows hear of none.
+  // Hidden windows get no pushes, so the list is checked when the window is shown.
   const seen = () => document.hidden || lookForNews();
   document.addEventListener("visibilitychange", seen);
   onScopeDispose(() => document.removeEventListener("visibilitychange", seen));
@@ -89,7 +89,7 @@ export function useFavourites(kinds?: CollectionType[]) {
       const { favoriteMessages, searchFavoriteMessages } = store.favoriteData;
       return words.value ? searchFavoriteMessages : favoriteMessages;
     }),
-    /** Of what is shown. */
+    /** The state of the list that is shown. */
     state: computed(() => (words.value ? search.value : pages.value)),
     hasAll,
     load,

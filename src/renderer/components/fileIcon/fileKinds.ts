@@ -1,4 +1,4 @@
-/** The colour of a file's sheet, as the tokens name it, and the letter that stands on it in place of its ending. */
+/** The colour token of each kind of file, its extensions, and the letter that is shown instead of the extension. */
 const KINDS: [colour: string, endings: string[], letter?: string][] = [
   ["word", ["doc", "docx", "docm", "wps", "odt"], "W"],
   ["sheet", ["xls", "xlsx", "xlsm", "et", "ods"], "X"],

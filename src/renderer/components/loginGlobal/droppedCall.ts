@@ -7,7 +7,7 @@ import { EnterType } from "../../store/meetings/launchRecord.ts";
 import { enterMeeting } from "../../store/meetings/meetingUtils.ts";
 import { joinCall } from "../call/enteredRoom.ts";
 
-/** After a computer has slept, the others have gone on without it, or have given up. */
+/** Says that the person was removed from a call, as after the computer has slept. */
 export async function tellDropped(call: MainWindowMessages["droppedFromCall"][0]): Promise<void> {
   const { roomId, meetingId, isVideo } = call;
   const { code, memberList = [] } = await request("voip/getCurrentRoom", { roomId });

@@ -5,8 +5,8 @@ import { ownBounds } from "../panes/windowRoom.ts";
 import { ownWindow } from "../topBar/ownWindow.ts";
 
 /**
- * Notes where the next frame opens, and around what other windows stand. The sign-in's size is nobody's choice, and
- * the window still has it for a moment after the frame has come.
+ * Stores the bounds of the main window for the next start and for placing other windows. Not for the size of the
+ * sign-in page, which the window still has shortly after the frame is shown.
  */
 export async function noteFrameBounds(): Promise<HomeBounds | undefined> {
   const { isLarge } = ownWindow;

@@ -10,7 +10,7 @@ import { windowManager } from "../../lib/windowManager.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { hasEntered } from "../call/members.ts";
 
-/** Somebody rings: a call, a meeting and remote assistance each have a window for it. */
+/** Opens the window for an incoming call, meeting or remote help. */
 export async function handleMeetingInvite({ data }: Pushes["voip/invite"]): Promise<void> {
   try {
     if (data) await showInvitation(JSON.parse(data));

@@ -9,7 +9,7 @@ import { useMessage } from "../../store/modules/Message.ts";
 import { forgetRoom } from "../panes/windowRoom.ts";
 import { noteFrameBounds } from "./frameBounds.ts";
 
-/** Removes whatever the person who leaves has left in this client. */
+/** Removes all data of the person who signs out from this client. */
 export async function clearLoginData(): Promise<void> {
   ipcInvokeSync("logoutUser");
   const message = useMessage();

@@ -4,7 +4,7 @@ import type { Question } from "./useFiles.ts";
 type Column = NonNullable<Question["sortType"]>;
 export type Sorting = Pick<Question, "direction" | "sortType">;
 
-/** As the columns stand, from left to right. */
+/** In the order of the columns, from left to right. */
 export const COLUMNS: readonly { column: Column; title: () => string }[] = [
   { column: "fileExtensionTypes", title: () => t("类型") },
   { column: "fileName", title: () => t("名称") },
@@ -13,10 +13,10 @@ export const COLUMNS: readonly { column: Column; title: () => string }[] = [
   { column: "time", title: () => t("时间") },
 ];
 
-/** Nobody has chosen a column: the newest file comes first. */
+/** The order before a column is chosen: the newest file first. */
 export const UNSORTED: Sorting = { direction: 1 };
 
-/** A column begins with its largest, and is turned over when it is chosen again. */
+/** A newly chosen column is sorted in descending order. Another click reverses it. */
 export function sortedBy(column: Column, { sortType, direction }: Sorting): Sorting {
   return { sortType: column, direction: sortType === column && direction === 1 ? -1 : 1 };
 }

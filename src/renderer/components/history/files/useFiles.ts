@@ -11,15 +11,15 @@ import { useMessage } from "../../../store/modules/Message.ts";
 import { followRewrites, type Rewrite } from "../../../store/modules/message/historyLists.ts";
 import { createTurns } from "../../../store/modules/message/turns.ts";
 
-/** Which files, and in which order. */
+/** The filters and the order of the list. */
 export type Question = Omit<
   ArgsOf<"message/getConversationFilesByMatchConditions">,
   "requestKey" | "pageIndex" | "pageCount"
 >;
 
 /**
- * The files of a conversation, page by page, in the engine's order. What joins or leaves them later does so in its
- * place: the pages that are listed are read again. While there is no question nothing is read.
+ * The files of a conversation in the engine's order, page by page. When a file is added or removed, the listed pages
+ * are read again, because only the engine knows its place. Without a question nothing is read.
  */
 export function useFiles(question: () => Question | undefined, pageCount: number, source: MessageSource) {
   const store = useMessage();
@@ -27,14 +27,14 @@ export function useFiles(question: () => Question | undefined, pageCount: number
   const files = shallowRef<readonly PageMessage[]>([]);
   const state = ref<"reading" | "failed" | "read">("reading");
   const hasAll = ref(false);
-  /** Another number once the answer to another question is listed. */
+  /** Counted up when the answer to another question is listed. */
   const listing = ref(0);
 
   let asked: Question | undefined;
   let requestKey = "";
   let pages = 1;
   let isRenewing = false;
-  /** What is listed answers the question. */
+  /** Whether the listed files answer the current question. */
   let isAnswered = false;
 
   async function read(pageIndex: number, count: number): Promise<PageMessage[] | undefined> {
@@ -53,7 +53,7 @@ export function useFiles(question: () => Question | undefined, pageCount: number
     isRenewing = true;
     await turns.take(
       () => {
-        isRenewing = false; // what happens from now on may not be in the answer
+        isRenewing = false; // later changes may be missing in the answer
         return read(1, pages * pageCount);
       },
       (found) => {
@@ -86,7 +86,7 @@ export function useFiles(question: () => Question | undefined, pageCount: number
     isRenewing = false;
     const next = question();
     if (!next) return;
-    // Whoever comes back finds what was listed.
+    // If the question is the same as before, the list stays.
     if (JSON.stringify(next) !== JSON.stringify(asked)) {
       if (next.conversationId !== asked?.conversationId) files.value = [];
       asked = next;
@@ -101,7 +101,7 @@ export function useFiles(question: () => Question | undefined, pageCount: number
   watch(() => JSON.stringify(question()), begin, { immediate: true });
   onScopeDispose(turns.end);
 
-  /** A page that was read before may still be on its way. */
+  /** A page that was requested before the deletion may still contain the file. */
   const mayBeListed = (id: string) =>
     state.value === "reading" || files.value.some(({ messageId }) => messageId === id);
 

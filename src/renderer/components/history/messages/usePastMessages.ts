@@ -12,13 +12,13 @@ import { currentViewer } from "../../../store/viewer.ts";
 
 export type PastMessage = PageMessage & { uniqid: string };
 
-/** Hits instead of what is in the conversation: the newest ones, then those before the one that is named. */
+/** Reads search hits: the newest ones, or those before the given one. */
 export type Searched = (before: MessageId | undefined) => Promise<PageMessage[]>;
 
 interface Wanted {
   conversationId: ConversationId;
   source: MessageSource;
-  /** Among its neighbours, not the newest messages. */
+  /** The message around which the list begins, instead of the newest. */
   hit?: MessageId;
   searched?: Searched;
 }
@@ -35,8 +35,8 @@ const pageSize = (source: MessageSource): number =>
   source === MessageSource.sideHistoryMsg ? PAGE_IN_BAR : Math.ceil((innerHeight - ROW_PX) / ROW_PX) || 10;
 
 /**
- * A stretch of past messages, the oldest first, as far as somebody has read on from where they began. `opened` is told
- * when they stand there.
+ * A continuous part of the past messages, the oldest first. It grows at both ends. `opened` is called when the first
+ * messages are listed.
  */
 export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | undefined) => void) {
   const store = useMessage();
@@ -45,10 +45,10 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
   const hasOlder = ref(false);
   const hasNewer = ref(false);
   const opening = ref<"running" | "done" | "failed">("running");
-  /** Where reading on has failed. */
+  /** The end at which loading has failed. */
   const failedEnd = ref<"older" | "newer">();
   let listedId: ConversationId | undefined;
-  /** What is listed are its hits. */
+  /** The search whose hits are listed. */
   let listedSearch: Searched | undefined;
 
   // Reading
@@ -58,7 +58,7 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
     return (await processMessages(records, currentViewer(), { source })) as PastMessage[];
   }
 
-  /** Whatever was on its way for something else is dropped. */
+  /** Answers to earlier requests are dropped. */
   async function open(asked: Wanted = wanted()): Promise<void> {
     const { conversationId, source, hit, searched } = asked;
     turns.end();
@@ -74,7 +74,7 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
       },
       (page) => {
         opening.value = page ? "done" : "failed";
-        // What answers another search would pass for hits of this one.
+        // Results of the earlier search would look like hits of this one.
         if (!page && listedSearch !== searched) messages.value = [];
         if (!page) return;
         listedSearch = searched;
@@ -93,7 +93,7 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
   );
   onScopeDispose(turns.end);
 
-  /** One page after the other: each begins where the one before has ended. */
+  /** One page at a time, because each begins where the last one has ended. */
   async function load(end: "older" | "newer"): Promise<void> {
     const { conversationId, source, searched } = wanted();
     const isNew = end === "newer";
@@ -122,7 +122,7 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
     );
   }
 
-  /** For whoever is at the end. */
+  /** Shortens the list while its newest messages are in sight. */
   function keepNewest(count: number): void {
     if (messages.value.length <= count) return;
     messages.value = messages.value.slice(-count);
@@ -131,14 +131,14 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
 
   // What happens meanwhile
 
-  /** Whether nothing is left out between it and what is listed. */
+  /** Whether the message directly follows the listed ones. */
   function joins({ sequence }: PastMessage): boolean {
     const [first, last] = [messages.value[0], messages.value.at(-1)];
     if (!first || !last) return true;
     return (!hasOlder.value || sequence >= first.sequence) && (!hasNewer.value || sequence <= last.sequence);
   }
 
-  /** An upload takes its place when it ends, which may be another one. */
+  /** Adds or replaces pushed messages. An upload may get another place when it ends. */
   function take(news: PastMessage[], isAdding: boolean): void {
     const listed = new Map(messages.value.map((message) => [message.messageId, message]));
     for (const message of news) {
@@ -163,7 +163,7 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
     );
   }
 
-  /** The push says only that something about them has changed. */
+  /** The push only says that these messages have changed, so they are read again. */
   async function reread(ids: MessageId[]): Promise<void> {
     const listed = messages.value.filter(({ messageId }) => ids.includes(messageId));
     if (listed.length > 0) follow(await getMessagesByIds(listed.map(({ messageId }) => messageId)));
@@ -180,7 +180,7 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
     if (eventName === "message/sendEnd" || eventName === "message/receiveEnd") follow(eventData.messages, true);
     if (eventName === "message/sendFailed" || eventName === "message/didRevoked") follow(eventData.messages);
     if (eventName === "message/changeMessageState") reread(eventData.messageIdList);
-    // A page that was read before may still be on its way.
+    // A page that was requested before the deletion may still contain the message.
     if (eventName === "message/didDelete") inTurn(() => remove(eventData.messageIds));
     if (eventName === "conversation/batchMessagesDidDelete" && eventData.conversationId === wanted().conversationId) {
       inTurn(() => remove(messages.value.map(({ messageId }) => messageId)));
