@@ -2,7 +2,7 @@ import { MeetingStatus } from "../../../common/codes/meeting.ts";
 import { t } from "../../lib/translator.ts";
 import { useUser } from "../../store/modules/User.ts";
 
-/** What all cards of meetings say of how one stands, and who may go in. */
+/** State and buttons of a meeting, the same on all its cards. */
 
 const { InProgress, Finished, Quit, ReadyToProgress } = MeetingStatus;
 
@@ -15,7 +15,7 @@ export function getStatusText(status: MeetingStatus, isSelfCreate: boolean): str
   return status === ReadyToProgress && isSelfCreate ? t("已到开始时间") : "";
 }
 
-/** The round button: green goes into a meeting that runs, blue begins one's own, grey only says that it is over. */
+/** The round button: green enters a running meeting, blue starts the person's own one, grey shows that it is over. */
 export function meetingCardButtonFun(
   status: MeetingStatus,
   isSelfCreate: boolean,

@@ -1,6 +1,6 @@
 import { ref } from "vue";
 
-/** Whose details lie over this window. Cards and links ask for them wherever messages are shown. */
+/** The meeting whose details are shown over this window. Set by cards and links. */
 export const openMeeting = ref("");
 
 export function showMeetingDetails(meetingId: string): void {

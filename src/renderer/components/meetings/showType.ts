@@ -1,5 +1,5 @@
 import type { ValueOf } from "../../../common/valueOf.ts";
 
-/** Which dialog opens first. */
+/** The dialog that opens first. */
 export const ShowType = { book: 0, detail: 2, all: 3 } as const;
 export type ShowType = ValueOf<typeof ShowType>;

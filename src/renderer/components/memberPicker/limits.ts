@@ -14,13 +14,13 @@ const DEFAULT_LIMIT = 5000;
 
 export interface Situation {
   options: MemberPickerOptions;
-  /** The group that people are added to. */
+  /** The group to which people are added. */
   group?: { isExternal: boolean; hasMessengerUser: boolean };
-  /** More can be in no group. */
+  /** The largest possible number of members in any group. */
   largestGroup: number;
-  /** All who are picked, those who cannot be taken out among them. */
+  /** All picked entries, including those that cannot be removed. */
   picked: readonly ContactRecord[];
-  /** Without those. */
+  /** The number of picked people without those that cannot be removed. */
   invitedCount: number;
 }
 
@@ -32,7 +32,7 @@ export const isMessengerUser = (record: ContactRecord): boolean =>
 export const hasMessengerUser = ({ memberList }: ConversationRecord): boolean =>
   memberList.some(({ userType }) => userType === UserType.kOuterUser);
 
-/** The words for too many, if `count` is. */
+/** The text for too many people; nothing if `count` is allowed. */
 export function overLimit(count: number, { options, largestGroup }: Situation): string | undefined {
   const { maxSelectCount = DEFAULT_LIMIT, maxSelectCountTips, pickerType, notforconversation } = options;
   const limit = makesGroup(options) && !notforconversation ? Math.min(maxSelectCount, largestGroup) : maxSelectCount;
@@ -41,11 +41,11 @@ export function overLimit(count: number, { options, largestGroup }: Situation): 
   return pickerType === "AddGroupMemberType" ? `添加失败，人数不能超过${limit}` : t("超过人数限制,无法创建群聊");
 }
 
-/** In a chat with other companies. */
+/** The limit for a chat with other companies. */
 export const mostOutside = (hasMessengerUser: boolean): number =>
   hasMessengerUser ? MOST_IN_GROUP.withConsumers : MOST_IN_GROUP.withOtherCompanies;
 
-/** Why these people cannot join those who are picked. */
+/** Why these people cannot be added to the picked ones. */
 export function objectionTo(
   joining: readonly ContactRecord[],
   { options, group, picked, invitedCount }: Situation,

@@ -23,7 +23,7 @@ import type { TreeNode } from "../contactTree/node.ts";
 import { Picks } from "../contactTree/picks.ts";
 import { hasMessengerUser, isMessengerUser, objectionTo, overLimit, type Situation } from "./limits.ts";
 
-/** For what people have to be allowed to be picked. */
+/** Actions for which each picked person needs a permission. */
 const actions: Partial<Record<PickerType, Action>> = {
   voipInviteType: ACTION.voipWithPicker,
   meetingInviteType: ACTION.meetingWithPicker,
@@ -31,16 +31,16 @@ const actions: Partial<Record<PickerType, Action>> = {
 
 type Given = Choice | DepartmentRecord;
 
-/** Who is picked, and every way in and out. */
+/** The picked people, and all ways to add or remove some. */
 export function usePicking(options: () => MemberPickerOptions) {
   const store = useMessage();
   const picks = shallowRef(new Picks());
   const running = ref(0);
   const inTurn = createQueue(1);
-  /** Who could not be added when they were last asked for. The person who picks has been told. */
+  /** People whose permission was refused. The picking person has been told, and is not told again. */
   const refused = new Set<UserId>();
 
-  /** What is asked for while another pick is worked out comes after it: each sees what the one before has left. */
+  /** Runs changes one after the other, so that each starts from the result of the one before. */
   async function pick<Result>(work: () => Promise<Result>): Promise<Result | undefined> {
     running.value++;
     try {
@@ -71,7 +71,7 @@ export function usePicking(options: () => MemberPickerOptions) {
     await isCounted;
   }
 
-  /** Whoever has been picked by hand stays when the picker is asked for something else, if that can be any of them. */
+  /** People that were picked by hand stay picked for a new request that allows them. */
   async function stillWanted(defaults: readonly ContactRecord[]): Promise<readonly ContactRecord[]> {
     const { canSelectDepartment = false, canSelectUser = true, mode } = options();
     const arePeopleWanted = canSelectUser || !canSelectDepartment;
@@ -109,7 +109,7 @@ export function usePicking(options: () => MemberPickerOptions) {
     };
   }
 
-  /** Those of them who may be added: why others may not has been said by then. Nothing when they are too many. */
+  /** The people who may be added. The reasons for others have been shown. Nothing when there are too many. */
   async function admitted(people: readonly UserInRow[]): Promise<UserInRow[] | undefined> {
     if (people.length === 0) toast(t("该部门为空"));
     const joining = people.filter(({ userId }) => !picks.value.has(userId) && !isFixed(userId));
@@ -128,7 +128,7 @@ export function usePicking(options: () => MemberPickerOptions) {
     return objection ? refuse(objection) : allowed;
   }
 
-  /** False: they were refused, and the person who picks has been told. */
+  /** False when they were refused. The person has been told why. */
   async function take(records: readonly ContactRecord[] | undefined): Promise<boolean> {
     if (!records) return false;
     const isSingle = options().mode === "single";
@@ -149,12 +149,12 @@ export function usePicking(options: () => MemberPickerOptions) {
     } else if (picks.value.stateOf(node) === "all") {
       picks.value.remove(picks.value.below(id));
     } else {
-      // Thousands are not loaded only to be refused.
+      // Checks the number before thousands of records are loaded.
       const tooMany = overLimit(await currentContactApi.getDepartmentUserCount(departmentId), await situation());
       if (tooMany) return refuse(tooMany);
       const members = await currentContactApi.getDepartAllMembers(departmentId);
       const below = picks.value.below(id);
-      // Where all the others may not be picked, the box would never be empty again.
+      // If none of the others can be picked, a click has to remove the ticks instead.
       const canGrow = members.some(
         ({ userId }) => !picks.value.has(userId) && !isFixed(userId) && !refused.has(userId),
       );
@@ -186,7 +186,7 @@ export function usePicking(options: () => MemberPickerOptions) {
     isFixed,
     isPicking: computed(() => running.value > 0),
 
-    /** A tick is wanted, or no longer. */
+    /** Changes the tick of a row. */
     toggle: (node: TreeNode) =>
       pick(async () => {
         const { type, record } = node.config;
@@ -197,7 +197,7 @@ export function usePicking(options: () => MemberPickerOptions) {
         else await toggleDepartment(node, record);
       }),
 
-    /** Into a large group with users of the consumer messenger nobody is taken who has not agreed. */
+    /** Large groups with people of the consumer messenger only accept those who have agreed. */
     needsConsent(): boolean {
       const group = groupAddedTo();
       if (!group || group.count + shown.value.length <= 40) return false;
@@ -206,16 +206,16 @@ export function usePicking(options: () => MemberPickerOptions) {
 
     remove: (record: ContactRecord) => picks.value.remove([nodeId(record)]),
 
-    /** Everybody whose name stands in this text. What is no name comes back. */
+    /** Picks everybody whose name is in this text. Answers the parts that are no names. */
     pickNames: (userNames: string) =>
       pick(async () => {
         const { code, data } = await requestInTime("conversation/findOptimumUsers", { userNames });
         if (code !== 0 || data.matchUserIds.length === 0) return undefined;
         const { matchUserIds, unMatchStings } = data;
-        // The search shows the one person who is meant.
+        // A single name is left to the search, which shows the person.
         if (matchUserIds.length === 1 && unMatchStings.length === 0) return undefined;
         const isTaken = await take(await admitted(await userPool.getsByUserIdArr(matchUserIds, { arraytype: true })));
-        // Nobody types a refused list again.
+        // A refused list stays in the field, so that nobody has to type it again.
         return isTaken ? unMatchStings.join(";") : undefined;
       }),
   };
@@ -223,14 +223,14 @@ export function usePicking(options: () => MemberPickerOptions) {
 
 const idOf = (given: Given) => ("userId" in given ? given.userId : String(given.departmentId));
 
-/** Some callers know no more of a person than the id. */
+/** Some callers only know a person's id, so the record is loaded. */
 async function withRecords(given: readonly Given[]): Promise<ContactRecord[]> {
   const unknown = given.flatMap((one) => ("userId" in one && !one.userInfo ? one.userId : []));
   const found = await userPool.getsByUserIdArr(unknown);
   return given.flatMap((one) => ("userId" in one ? (one.userInfo ?? found[one.userId] ?? []) : one));
 }
 
-/** Nobody is added. */
+/** Shows why nobody was added. */
 export function refuse(message: string): undefined {
   ask({ type: "info", title: t("提示"), message, buttons: [t("确定")] });
 }

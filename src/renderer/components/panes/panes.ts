@@ -9,31 +9,31 @@ interface Limits {
   most: number;
 }
 
-/** A size that can be dragged. */
+/** A pane whose size can be changed by dragging. */
 export interface Pane {
   readonly size: number;
-  /** The answer makes the pane so much larger than it was at the start. */
+  /** Called when dragging begins. The returned function sets the growth since then. */
   startDrag(): (growth: number) => void;
   endDrag(): void;
 }
 
-/** However large the editor, some messages stay in sight. */
+/** The least height that the editor leaves to the messages. */
 const LEAST_FOR_MESSAGES = 160;
 const LEAST_BESIDE_FOUND = 40;
 const NARROWEST_DRAGGED_SIDE_BAR = 140;
 const NARROWEST_HISTORY_SEARCH = 278;
 const LEAST_FOR_HISTORY = 502;
-/** Of a window that gets narrower. */
+/** The share of a window that gets narrower. */
 const HISTORY_SEARCH_SHARE = 0.294;
 
 const within = (size: number, { least, most }: Limits) => Math.max(least, Math.min(most, Math.round(size)));
 
 type PaneName = "historySearch" | "homeChat" | "homeEditor" | "homeSideBar" | "homeSearchList" | "workbanch";
 
-/** One for all panes of that name: the lists of two tabs are equally wide. */
+/** One size for all panes of the same name. */
 const wantedSizes: Partial<Record<PaneName, Ref<number>>> = {};
 
-/** A size that somebody has chosen once stays so in every chat, and after the next start. */
+/** A chosen size applies to all chats, and is stored for the next start. */
 function usePane(name: PaneName, shown: () => Limits, dragged = shown) {
   wantedSizes[name] ??= ref(getValueFromCache(name));
   const wanted = wantedSizes[name];
@@ -54,7 +54,7 @@ function usePane(name: PaneName, shown: () => Limits, dragged = shown) {
     startDrag() {
       const start = size.value;
       const { least, most } = dragged();
-      // What is beyond a limit already does not leap to it.
+      // A pane that already exceeds a limit must not jump when dragging begins.
       const limits = { least: Math.min(least, start), most: Math.max(most, start) };
       return (growth) => {
         wanted.value = within(start + growth, limits);
@@ -74,7 +74,7 @@ export function useListPane(pageWidth: () => number): Pane {
   );
 
   onNarrower((width) => {
-    // Narrower still it gets only on its way to the sign-in.
+    // Smaller widths only occur when the window changes to the sign-in.
     if (width >= defaultValue.mainWinSize.width) keep(listInNarrowerWindow(pane.size, width));
   });
   return pane;
@@ -91,7 +91,7 @@ function onNarrower(giveWay: (width: number) => void): void {
   onScopeDispose(() => removeEventListener("resize", resized));
 }
 
-/** Of the message manager. */
+/** The pane of the message manager. */
 export function useHistoryPane(): Pane {
   const { pane, keep } = usePane("historySearch", () => ({
     least: NARROWEST_HISTORY_SEARCH,
@@ -106,7 +106,7 @@ export function useEditorPane(columnHeight: () => number): Pane {
     .pane;
 }
 
-/** Lies over the page, of which a little stays in sight. */
+/** A pane that lies over the page. It leaves a part of the page visible. */
 export function useFoundPane(name: "homeSearchList" | "workbanch"): Pane {
   const width = ref(innerWidth);
   const resized = () => {

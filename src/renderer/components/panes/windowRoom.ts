@@ -5,13 +5,13 @@ import { defaultValue } from "../../../common/layout.ts";
 import { ownWindow } from "../topBar/ownWindow.ts";
 
 interface Room {
-  /** By so much the window is wider than people have made it. */
+  /** How much wider the window is than the person has made it. */
   width: number;
-  /** Near the edge of the screen it had to step aside. */
+  /** The window was moved from one x to the other, because it was near the edge of the screen. */
   step?: { from: number; to: number };
 }
 
-/** What a window manager has not done after this time it will not do. */
+/** A window manager that has not resized the window by then has refused to. */
 const RESIZED_WITHIN_MS = 500;
 
 let lent: Room = { width: 0 };
@@ -19,28 +19,29 @@ let wanted = 0;
 let served = 0;
 let isServing = false;
 
-/** The window is about to change its width: what stands in it already keeps its own meanwhile. */
+/** True while the window is changing its width. Its contents keep their own width until then. */
 export const isMakingRoom = ref(false);
 
 /**
- * The main window gets wider by so much, and later gives back what it got. One that fills the screen stays, and follows
- * when it no longer does.
+ * Makes the main window wider by this much, and later gives the width back. A maximised window stays as it is until it
+ * is restored.
  */
 export function askForRoom(width: number): void {
   wanted = width;
   serve();
 }
 
-/** The window gets another size for another reason. */
+/** Called when the window is resized for another reason. */
 export function forgetRoom(): void {
   lent = { width: 0 };
   wanted = 0;
   served = 0;
 }
 
-/** The main window as people have made it. */
+/** The bounds that the person has given the main window. */
 export async function ownBounds(): Promise<Bounds> {
-  const { width: room, step } = ownWindow.isLarge ? { width: 0 } : lent; // as it is when the host is asked
+  // read when the host is asked, because it may change
+  const { width: room, step } = ownWindow.isLarge ? { width: 0 } : lent;
   const { x, y, width, height } = await ipcInvokeMainWindow("getBounds");
   const own = Math.max(width - room, Math.min(width, defaultValue.minWinWidth));
   return { x: x === step?.to ? step.from : x, y, width: own, height };
@@ -51,7 +52,7 @@ export const ownWidth = (): number => (ownWindow.isLarge ? innerWidth : innerWid
 watch(
   () => ownWindow.isLarge,
   async (isLarge) => {
-    // It may not have shrunk yet.
+    // The window may not have its smaller size yet.
     if (!isLarge && innerWidth >= screen.availWidth) await resized();
     serve();
   },

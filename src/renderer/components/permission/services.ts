@@ -4,7 +4,7 @@ import { t } from "../../lib/translator.ts";
 interface Service {
   offer: string;
   expired: string;
-  /** On the grid of 24 units. */
+  /** An outline on a grid of 24 units. */
   icon: string;
 }
 
@@ -19,7 +19,7 @@ const WAVES =
   "M12 13.5a1.5 1.5 0 1 0 0-3 1.5 1.5 0 0 0 0 3ZM8 16a5.7 5.7 0 0 1 0-8M16 8a5.7 5.7 0 0 1 0 8M5 19a9.9 9.9 0 0 1 0-14M19 5a9.9 9.9 0 0 1 0 14";
 const CLOUD = "M7 19a4.5 4.5 0 0 1-.6-8.96A6 6 0 0 1 18 9.5 4.8 4.8 0 0 1 17.2 19Z";
 
-/** What each cloud service is called when somebody is asked to authorise it. */
+/** Name and icon of each cloud service, for asking the person to authorise it. */
 export function serviceOf(type: AuthType): Service {
   switch (type) {
     case "voip":

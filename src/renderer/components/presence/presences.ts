@@ -5,17 +5,20 @@ import type { AnyPush } from "../../../bridge/native.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { ownPresence, type Presence } from "./presence.ts";
 
-/** Whoever is only scrolled past is not asked for. */
+/** Rows that are only scrolled past are not asked for. */
 const STAYS_AFTER_MS = 500;
 
 const states = shallowReactive(new Map<UserId, number>());
-/** How many rows show each person. */
+/** The number of rows that show each person. */
 const uses = new Map<UserId, number>();
-/** The engine tells of their changes by itself. */
+/** People whose changes the engine reports from now on. */
 const asked = new Set<UserId>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Of whomever the engine has been asked about. Nothing as long as nobody knows: to call somebody offline who is there costs an answer. */
+/**
+ * The presence of people that the engine was asked about. Nothing while it is not known, because "offline" could be
+ * wrong.
+ */
 export function usePresences(): (userId: UserId) => Presence | undefined {
   const user = useUser();
   onPush(hearPush);
@@ -27,7 +30,7 @@ export function usePresences(): (userId: UserId) => Presence | undefined {
   };
 }
 
-/** Of somebody in a row. The engine is asked once the row stays in sight. */
+/** The presence of a person in a row. The engine is asked when the row has been in sight for a moment. */
 export function usePresence(userId: () => UserId | undefined): ComputedRef<Presence | undefined> {
   const presenceOf = usePresences();
   watch(
@@ -60,7 +63,7 @@ function askForShown(): void {
   request("conversation/queryUsersOnlineStatus", { userIds });
 }
 
-/** Somebody comes back to the window: what it knows may be old. */
+/** Called when the window is used again, because the known states may be old. */
 export function renewPresences(): void {
   asked.clear();
   askForShown();

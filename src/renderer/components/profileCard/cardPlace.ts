@@ -2,13 +2,16 @@ import type { Point, Size } from "../../../bridge/geometry.ts";
 import type { CardHints } from "../../../bridge/profileCard.ts";
 
 const MARGIN = 5;
-/** The rail and the title bar stay free. */
+/** The width of the side navigation, which must not be covered. */
 const LEFT = 60;
 const TOP = 45;
-/** What the top bar of the messages says stands here. */
+/** The place for cards that are opened from the header of a chat. */
 const BELOW_TITLE: Point = { x: 330, y: 60 };
 
-/** Where a card stands in the main window: beside the click, clear of the list that it was opened from, and whole. */
+/**
+ * The position of a card in the main window: beside the click, completely visible, and beside the list from which it
+ * was opened.
+ */
 export function cardPlace(click: Point, card: Size, page: Size, hints: CardHints = {}): Point {
   const { memberListWidth, isTopBar, messageTopBarWidth, fromGroupManageInfoView } = hints;
   const { ChatListSearchLeft, ChatListSearchwidth = 0, iconTop } = hints;

@@ -6,12 +6,12 @@ import type { VisibleFields } from "./visibleFields.ts";
 
 type Person = Partial<UserRecord>;
 
-/** Strangers who were found by their number keep their real name to themselves. */
+/** Whether the real name is masked, as for strangers who were found by their number. */
 export function hasMaskedName({ realName, isStranger }: Person, isFrom = 0): boolean {
   return (isFrom & UserProfileFromType.addNewExternal) !== 0 && Boolean(realName) && isStranger === true;
 }
 
-/** What somebody is called where people of other companies are shown. */
+/** The name of a person for views of other companies. */
 export function outsideName(person: Person, isFrom?: number): string {
   if (hasMaskedName(person, isFrom)) return limitName(person);
   const { remarkName, name = "", realName, saasRealName, isExternal } = person;
@@ -20,7 +20,7 @@ export function outsideName(person: Person, isFrom?: number): string {
   return isExternal && first.includes("*") ? name : first;
 }
 
-/** Without a position of their own people have those that the departments give them. */
+/** The person's own position, otherwise those in the departments. */
 export function positionOf(person: Person, { isOutside, isOwn }: Pick<VisibleFields, "isOutside" | "isOwn">): string {
   const { position = "", externJob, allDepartmentInfo = [] } = person;
   const places = allDepartmentInfo.flatMap(({ departmentIdInfoArray }) => departmentIdInfoArray);
@@ -32,11 +32,11 @@ export function positionOf(person: Person, { isOutside, isOwn }: Pick<VisibleFie
 export interface FieldRow {
   label: string;
   value: string;
-  /** A web page to open. */
+  /** The address of a web page. */
   url?: string;
 }
 
-/** The fields that an organisation has added to the profile. Each is for colleagues or for everybody else. */
+/** Fields that the organisation has added. Each is for colleagues or for people outside. */
 export function customRows(
   fields: readonly CustomField[] = [],
   { isOutside, isOwn }: Pick<VisibleFields, "isOutside" | "isOwn">,
@@ -58,7 +58,7 @@ export interface DepartmentRow {
   chain: DepartmentChain;
 }
 
-/** The first carries the label. */
+/** Only the first row has a label. */
 export function departmentRows(chains: readonly DepartmentChain[] = [], hasJobs: boolean): DepartmentRow[] {
   return chains
     .filter(({ departmentChain }) => departmentChain)
@@ -69,7 +69,7 @@ export function departmentRows(chains: readonly DepartmentChain[] = [], hasJobs:
     }));
 }
 
-/** Whatever else stands in an address is part of it: it adds no recipient and no text. */
+/** Everything is encoded, so that the address cannot add recipients or a text. */
 export function mailLink(address: string): string {
   return `mailto:${encodeURIComponent(address).replace("%40", "@")}`;
 }

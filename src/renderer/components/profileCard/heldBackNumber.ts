@@ -6,7 +6,7 @@ import { t } from "../../lib/translator.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { holdCard } from "./useClosing.ts";
 
-/** Numbers that the organisation holds back are handed out one by one, and only so many a day. */
+/** Shows a hidden phone number. The organisation limits how many a person can see each day. */
 export function useHeldBackNumber(userId: () => UserId | undefined) {
   const user = useUser();
   const revealed = ref("");

@@ -9,11 +9,11 @@ import { Event } from "../../lib/event.ts";
 import { windowProfileManager } from "../../store/windowProfileManager.ts";
 
 interface Origin extends Omit<ProfileCard, "userInfo" | "event" | "fromConversationId">, CardHints {
-  /** Where the person was met: there they have a nickname, and adding them tells the way. */
+  /** The conversation in which the person was met. It decides the nickname, and is told when the person is added. */
   conversation?: ConversationRecord;
 }
 
-/** Shows who stands behind a face or a name. Applications are nobody. */
+/** Opens the card of a person. Does nothing for applications. */
 export function openCard(
   event: MouseEvent,
   person: Partial<UserRecord> | undefined,

@@ -1,4 +1,4 @@
-/** Marks the text at the pointer, so that its menu can copy it. What somebody has marked there stays so. */
+/** Selects the whole text at the pointer, for copying it by the menu. An existing selection there is kept. */
 export function selectWhole({ target }: Pick<MouseEvent, "target">): void {
   const selection = getSelection();
   if (!selection || !(target instanceof Element)) return;

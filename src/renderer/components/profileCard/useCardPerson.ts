@@ -12,12 +12,12 @@ import { userPool } from "../../lib/userPool.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { visibleFields } from "./visibleFields.ts";
 
-/** A card that takes longer is shown with what is known by then. */
+/** After this time the card is shown with the fields that are known. */
 const COMPLETE_WITHIN_MS = 120;
-/** The engine tells the departments of people in a hidden directory by a push, which the main window keeps. */
+/** For people of a hidden directory, the departments come by a push to the main window a moment later. */
 const TOLD_AFTER_MS = 100;
 
-/** Whom a card shows, as new as the engine knows them. */
+/** The person on a card, kept up to date. */
 export function useCardPerson(card: () => ProfileCard) {
   const user = useUser();
   const record = shallowRef<UserRecord>(card().userInfo);
@@ -38,7 +38,7 @@ export function useCardPerson(card: () => ProfileCard) {
       if (isShown()) isReady.value = true;
     }, COMPLETE_WITHIN_MS);
     const [found, isCallable] = await Promise.all([
-      // By way of the main window, which then also tells of changes.
+      // The main window is asked, which then also reports changes.
       inTime(
         userPool.getByUserId(userId, {
           ...{ isQueryUserInfo: true, needAvatar: true, needDeparts: true },
@@ -54,7 +54,7 @@ export function useCardPerson(card: () => ProfileCard) {
     hasFailed.value = !found;
     mayCall.value = isCallable === true;
     isReady.value = true;
-    // The directory reads itself again, and its keys lead past many people.
+    // Not from the directory: it would read itself again, while arrow keys may lead past many people.
     if (!((asked.isFrom ?? 0) & UserProfileFromType.contact)) request("profile/syncAllOrganizationInfo");
     if (!visible.value.isOutside && !record.value.allDepartmentInfo?.length)
       setTimeout(askForDepartments, TOLD_AFTER_MS);
@@ -97,7 +97,7 @@ export function useCardPerson(card: () => ProfileCard) {
   return { person, visible, mayCall, isReady, hasFailed, load };
 }
 
-/** What only the place knows in which the person was met. */
+/** Adds the fields that only the place has in which the person was met. */
 function asMet(record: UserRecord, { userInfo, isFrom = 0 }: ProfileCard): UserRecord {
   const { nickName, senderOfPersonalCard, MVOpenId, mobile } = userInfo;
   const isFoundByNumber = (isFrom & UserProfileFromType.addNewExternal) !== 0;

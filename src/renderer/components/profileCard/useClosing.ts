@@ -6,10 +6,10 @@ import { openQuestions } from "../dialogWindow/dialogBox.ts";
 
 const isAsking = computed(() => openQuestions.value > 0 || openDialogs.size > 0 || permissionDialogs.size > 0);
 const steps = ref(0);
-/** It goes afterwards, if nobody has come back to it. */
+/** A closing that is due waits until this is false, and is dropped if somebody uses the card again. */
 const isHeld = computed(() => steps.value > 0 || isMenuOpen.value);
 
-/** The card stays until this has ended: how it ended may have to be explained there. */
+/** Keeps the card open until this step has ended, because its result may have to be shown there. */
 export async function holdCard<Outcome>(step: Promise<Outcome>): Promise<Outcome> {
   steps.value++;
   try {
@@ -19,10 +19,10 @@ export async function holdCard<Outcome>(step: Promise<Outcome>): Promise<Outcome
   }
 }
 
-/** A card goes some time after nobody looks at it any more. The first reason to go counts, until somebody looks again. */
+/** Closes a card some time after it is no longer used. The first reason counts, until the card is used again. */
 export function useClosing(close: () => void) {
   let closing: ReturnType<typeof setTimeout> | undefined;
-  /** After so many milliseconds, once nothing holds the card. */
+  /** The waiting time in milliseconds, once nothing holds the card. */
   let due: number | undefined;
 
   function keep(): void {
@@ -37,7 +37,7 @@ export function useClosing(close: () => void) {
       close();
       return;
     }
-    if (isAsking.value) return; // pointer and focus are with what the card itself asks or explains
+    if (isAsking.value) return; // pointer and focus are in a dialog of the card
     due ??= delayMs;
     if (!isHeld.value) wait();
   }

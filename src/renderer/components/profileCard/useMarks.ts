@@ -3,7 +3,7 @@ import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { useBus, usePushes } from "../../lib/listening.ts";
 
-/** Whether the person at this client has marked somebody as a favourite, or as important. */
+/** Whether the viewer has marked a person as favourite or important contact. */
 export function useMarks(userId: () => UserId) {
   const isFavourite = ref(false);
   const isImportant = ref(false);

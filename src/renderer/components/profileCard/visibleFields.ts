@@ -4,22 +4,22 @@ import { UserProfileFromType, UserType } from "../../../common/codes/user.ts";
 
 export interface VisibleFields {
   isOwn: boolean;
-  /** The person is shown as people of other companies see them. */
+  /** Shown as to people of other companies. */
   isOutside: boolean;
   isAccepted: boolean;
   position: boolean;
   email: boolean;
   englishName: boolean;
   phone: boolean;
-  /** "heldBack": there is a number, which is handed out when it is asked for. */
+  /** "heldBack": the number is hidden until the viewer asks for it. */
   mobile: "hidden" | "heldBack" | "shown";
   realName: boolean;
   isRealNameVerified: boolean;
 }
 
 /**
- * What may be seen of somebody: the organisation hides fields of its people from everybody, and people choose what they
- * show outside, which only those see whom they have accepted. `isFrom` tells where the person was met.
+ * Which fields of a person the viewer may see. The organisation can hide fields of its people. People choose what they
+ * show to other companies, where only accepted contacts see it. `isFrom` tells where the person was met.
  */
 export function visibleFields(person: Partial<UserRecord>, viewerId: UserId | undefined, isFrom = 0): VisibleFields {
   const { addNewExternal, contact, external } = UserProfileFromType;

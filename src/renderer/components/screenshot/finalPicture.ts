@@ -1,13 +1,13 @@
 import type { Bounds, Point } from "../../../bridge/geometry.ts";
 
 interface Layers {
-  /** What could be seen of the screen, and what was drawn on the part. */
+  /** The picture of the screen, and the drawing above the selected part. */
   ground: HTMLCanvasElement;
   drawing?: HTMLCanvasElement | null;
   notes: HTMLElement[];
 }
 
-/** PNG of a part of the screen with all that was added to it. `part` is in pixels: each of them stays as it was. */
+/** A PNG of a part of the screen with everything drawn on it. `part` is in pixels, so that nothing is scaled. */
 export async function composePicture(layers: Layers, part: Bounds, scale: number): Promise<Blob> {
   const { ground, drawing, notes } = layers;
   const canvas = new OffscreenCanvas(part.width, part.height);
@@ -20,7 +20,7 @@ export async function composePicture(layers: Layers, part: Bounds, scale: number
   return canvas.convertToBlob();
 }
 
-/** Line by line, as the page has broken them. */
+/** Draws each line as the page has wrapped it. */
 function drawText(pen: OffscreenCanvasRenderingContext2D, note: HTMLElement, corner: Point, scale: number): void {
   const { color, fontSize, fontWeight, fontFamily } = getComputedStyle(note);
   pen.font = `${fontWeight} ${Number.parseFloat(fontSize) * scale}px ${fontFamily}`;

@@ -1,9 +1,9 @@
 import type { Bounds, Point, Size } from "../../../bridge/geometry.ts";
 
-/** What a selection is resized by, measured from its middle: -1 is its left or upper edge, 1 the opposite one. */
+/** A handle for resizing, by its direction from the middle: -1 is left or top, 1 is right or bottom. */
 export type Handle = Point;
 
-/** Where several lie close to each other, the last one is meant. */
+/** The last one wins where several overlap. */
 export const HANDLES: Handle[] = [-1, 0, 1]
   .flatMap((y) => [-1, 0, 1].map((x) => ({ x, y })))
   .filter(({ x, y }) => x || y);
@@ -31,20 +31,20 @@ export function holds({ x, y, width, height }: Bounds, point: Point): boolean {
   return point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height;
 }
 
-/** Whichever of them comes first. */
+/** The rectangle between two corners, in any order. */
 export function between(a: Point, b: Point): Bounds {
   return { x: Math.min(a.x, b.x), y: Math.min(a.y, b.y), width: Math.abs(a.x - b.x), height: Math.abs(a.y - b.y) };
 }
 
 const within = (value: number, most: number) => Math.max(0, Math.min(value, most));
 
-/** It stops at the edges of the screen. */
+/** Moves the selection, but not beyond the screen. */
 export function moved({ x, y, width, height }: Bounds, by: Point, screen: Size): Bounds {
   const corner = { x: within(x + by.x, screen.width - width), y: within(y + by.y, screen.height - height) };
   return { ...corner, width, height };
 }
 
-/** Pulled beyond the opposite edge, it turns over. */
+/** Resizes the selection. It turns over when it is pulled beyond the opposite edge. */
 export function resized({ x, y, width, height }: Bounds, handle: Handle, by: Point, screen: Size): Bounds {
   const pulled = (edge: number, isHeld: boolean, by: number, most: number) => (isHeld ? within(edge + by, most) : edge);
   return between(
@@ -60,7 +60,7 @@ export const TOOLBAR: Size = { width: 438, height: 40 };
 const GAP = 6;
 const OPTIONS_HEIGHT = 48;
 
-/** Below the selection and level with its right edge, where there is room. */
+/** Below the selection and aligned with its right edge, if there is room. */
 export function placeToolbar({ x, y, width, height }: Bounds, border: number, screen: Size): Point {
   const [right, bottom] = [x + width, y + height];
   return {
@@ -69,7 +69,7 @@ export function placeToolbar({ x, y, width, height }: Bounds, border: number, sc
   };
 }
 
-/** What can be chosen for a tool stands below the toolbar, else above it. */
+/** Below the toolbar if there is room, otherwise above. */
 export function placeOptions({ y }: Point, screen: Size): { y: number; isBelow: boolean } {
   const isBelow = y + 2 * TOOLBAR.height <= screen.height;
   return { y: isBelow ? y + TOOLBAR.height : y - OPTIONS_HEIGHT, isBelow };

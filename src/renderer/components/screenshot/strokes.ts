@@ -4,20 +4,20 @@ export type ShapeKind = "rectangle" | "ellipse" | "arrow" | "curve" | "mosaic";
 export type Tool = ShapeKind | "text";
 export type Thickness = 3 | 5 | 7;
 
-/** What the pointer has drawn in one go, from the selection's corner in units of the page. */
+/** One movement of the pointer, measured from the corner of the selection in units of the page. */
 export interface Stroke {
   kind: ShapeKind;
   colour: string;
   thickness: Thickness;
-  /** All of its way for pen and mosaic, the two ends for the others. */
+  /** The whole path for pen and mosaic, only both ends for other tools. */
   points: Point[];
 }
 
 type Pen = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
-/** `scale`: pixels for each unit. `mosaic`: the selection made coarse. */
+/** `scale`: pixels for each unit. `mosaic`: the selection in large squares. */
 export function drawStrokes(pen: Pen, strokes: Stroke[], scale: number, mosaic?: CanvasImageSource): void {
-  // What is made unreadable lies below all that was drawn to explain it.
+  // The mosaic lies below everything else, because other strokes may explain it.
   const isMosaic = ({ kind }: Stroke) => kind === "mosaic";
   for (const stroke of [...strokes.filter(isMosaic), ...strokes.filter((stroke) => !isMosaic(stroke))]) {
     const points = stroke.points.map(({ x, y }) => ({ x: x * scale, y: y * scale }));
@@ -52,11 +52,11 @@ function addEllipse(pen: Pen, start: Point, end: Point): void {
   pen.ellipse((start.x + end.x) / 2, (start.y + end.y) / 2, width / 2, height / 2, 0, 0, 2 * Math.PI);
 }
 
-/** A short arrow stays large enough to be seen: its tip keeps away from the pointer. */
+/** The least distance of the tip from the start, so that short arrows stay visible. */
 const TIP_AWAY = 12.5;
 const HALF_ANGLE = Math.PI / 6;
 
-/** From its tail, a point, it widens up to the head. */
+/** The arrow begins with a point and widens up to its head. */
 function addArrow(pen: Pen, { points, thickness }: Stroke, scale: number): void {
   const [start, end] = [points[0]!, points.at(-1)!];
   const away = (from: number, to: number) => (to + (to - from < 2 * TIP_AWAY ? TIP_AWAY : 0)) * scale;
@@ -78,7 +78,7 @@ function addArrow(pen: Pen, { points, thickness }: Stroke, scale: number): void 
 
 const LARGEST_SIDE: Record<Thickness, number> = { 3: 12.5, 5: 25, 7: 50 };
 
-/** Longer arrows have larger heads, in four steps. */
+/** The size of the head, in four steps for longer arrows. */
 export function headSide(length: number, thickness: Thickness, scale: number): number {
   const largest = LARGEST_SIDE[thickness] * scale;
   const step = (length * 3) / thickness;
@@ -87,10 +87,10 @@ export function headSide(length: number, thickness: Thickness, scale: number): n
   return step < 250 ? Math.min(largest, 50) : largest;
 }
 
-/** Of a square this large only one colour is left. */
+/** The side of the squares, each of which has one colour. */
 const SQUARE = 10;
 
-/** A part of the picture in which nothing can be read. */
+/** A part of the picture in which nothing can be read any more. */
 export function makeMosaic(picture: HTMLCanvasElement, { x, y, width, height }: Bounds, scale: number) {
   const mosaic = new OffscreenCanvas(width, height);
   const pen = mosaic.getContext("2d", { willReadFrequently: true })!;

@@ -13,12 +13,12 @@ interface Looks {
   size: number;
 }
 
-/** Texts on a screenshot. `x` and `y` are the middle of each. Whatever changes them can be undone by what `did` gets. */
+/** Texts on a screenshot. `x` and `y` are the centre. `did` gets a function that undoes a change. */
 export function useTexts(did: (undo: () => void) => void, undoLast: () => void) {
   const texts = ref<PlacedText[]>([]);
-  /** The one being written, */
+  /** The text that is being edited, */
   const open = ref<PlacedText>();
-  /** and how it stood there before. Nothing for a new one. */
+  /** and its earlier content. Nothing for a new one. */
   let before: string | undefined;
   let lastId = 0;
 
@@ -27,13 +27,13 @@ export function useTexts(did: (undo: () => void) => void, undoLast: () => void) 
     if (open.value?.id === text.id) open.value = undefined;
   }
 
-  /** Whether there was something written. */
+  /** Ends editing. Answers whether a text was being edited. */
   function close(): boolean {
     const text = open.value;
     if (!text) return false;
     open.value = undefined;
     if (before === undefined) {
-      if (!text.text.trim()) undoLast(); // removes it
+      if (!text.text.trim()) undoLast(); // removes the empty text
       return text.text.trim() !== "";
     }
     const earlier = before;
@@ -43,7 +43,7 @@ export function useTexts(did: (undo: () => void) => void, undoLast: () => void) 
     return false;
   }
 
-  /** A click beside what is being written ends it. Else a new text begins here. */
+  /** A click outside ends editing; without an open text it begins a new one. */
   function press(at: Point, looks: Looks): void {
     if (open.value && before === undefined && !open.value.text) Object.assign(open.value, at);
     else if (!close()) {

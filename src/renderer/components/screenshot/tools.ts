@@ -1,6 +1,6 @@
 import type { Thickness, Tool } from "./strokes.ts";
 
-/** `middle`: of its button in the toolbar. */
+/** `middle`: the centre of the tool's button in the toolbar. */
 export const TOOLS: Record<Tool, { name: string; path: string; middle: number }> = {
   rectangle: {
     name: "矩形",
@@ -22,7 +22,7 @@ export const TOOLS: Record<Tool, { name: string; path: string; middle: number }>
   text: { name: "文字", middle: 234, path: "M12 4v16M4 7V5a1 1 0 0 1 1-1h14a1 1 0 0 1 1 1v2M9 20h6" },
 };
 
-/** How far behind the toolbar's left edge the bar with the tool's choices begins. A short one stays near its button. */
+/** The distance between the left edges of the toolbar and of the options. Short options are near their button. */
 export const optionsStart = (tool: Tool): number => (tool === "mosaic" ? 140 : 0);
 
 export interface Looks {

@@ -2,7 +2,7 @@ import { onScopeDispose } from "vue";
 import { isForInputMethod } from "../../lib/keyboard.ts";
 import { isMac } from "../../lib/platform.ts";
 
-/** The key for searching leads to the first search field in sight. */
+/** Focuses the first visible search field when the key for searching is pressed. */
 export function useSearchKey(isInSight: () => boolean, setFocus: () => void): void {
   function pressed(event: KeyboardEvent): void {
     const { code, ctrlKey, metaKey, altKey, shiftKey } = event;

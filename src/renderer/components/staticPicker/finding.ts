@@ -5,7 +5,7 @@ import { requestInTime } from "../../lib/requestInTime.ts";
 
 type Found = UserInRow & { searchUserDesc?: string };
 
-/** Among these people: first whom the engine finds, and then whoever is called or spelled like this. */
+/** Finds some of the given people: first those that the engine finds, then those with a matching name or spelling. */
 export async function findAmong(people: readonly UserInRow[], typed: string): Promise<Found[]> {
   const keyword = typed.toLowerCase();
   const asked = { searchType: "user", keyword, userCount: people.length } as const;

@@ -1,4 +1,4 @@
-/** Fits a text into rows of this width. What it ends with stays: files are told apart by that. */
+/** Shortens a text in the middle so that it fits. Its end stays visible, because names of files often differ there. */
 export function shortenMiddle(text: string, rows: number, width: number, widthOf: (text: string) => number): string {
   const letters = [...text];
   const whole = widthOf(text);

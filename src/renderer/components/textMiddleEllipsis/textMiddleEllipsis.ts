@@ -3,7 +3,7 @@ import { shortenMiddle } from "./shortenMiddle.ts";
 
 interface Shortened {
   text: string;
-  /** Lines that it may fill. */
+  /** The number of lines for the text. */
   row?: number;
 }
 
@@ -22,7 +22,7 @@ function show(element: HTMLElement, { text, row = 1 }: Shortened): void {
     line.textContent = text;
     return line.getBoundingClientRect().width;
   };
-  widthOf(text); // some elements are as wide as what they hold
+  widthOf(text); // some elements are only as wide as their content
   const shown = shortenMiddle(text, row, element.getBoundingClientRect().width, widthOf);
   element.textContent = shown;
   element.title = shown === text ? "" : text;

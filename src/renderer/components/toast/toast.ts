@@ -2,14 +2,14 @@ import { reactive } from "vue";
 import type { ToastOptions } from "../../lib/appHelper.ts";
 
 const SHORTEST_MS = 3000;
-/** Who reads a code in it has to type it too. */
+/** The display time for each letter, long enough to copy a code by hand. */
 const MS_A_LETTER = 200;
 
 let count = 0;
 export const toasts = reactive(new Map<number, ToastOptions>());
 
 export function $toast(options: ToastOptions): void {
-  // Said again, it stays longer, and does not pile up.
+  // The same text again is shown longer instead of twice.
   for (const [earlier, { tips }] of toasts) if (tips === options.tips) toasts.delete(earlier);
   const number = ++count;
   toasts.set(number, options);

@@ -3,12 +3,12 @@ import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { ownWindow, toggleLarge } from "./ownWindow.ts";
 
 const NO_HANDLE = "button, a, input, textarea, select, [contenteditable]";
-/** Further than a hand slips during a click. */
+/** A pointer that moves further with a pressed button drags the window. */
 const PULLED_AFTER_PX = 8;
 
 /**
- * `v-drag="true"` makes an element a handle that moves the window and has the application menu,
- * `v-drag="false"` spares a part of it.
+ * `v-drag="true"`: the element moves the window and opens the application menu by a right click. `v-drag="false"`: a
+ * part of it does not.
  */
 export const drag: Directive<HTMLElement, boolean> = {
   mounted(element, { value }) {
@@ -21,7 +21,7 @@ export const drag: Directive<HTMLElement, boolean> = {
       else ipcSend("followPointer", { x: event.clientX, y: event.clientY });
     });
     element.addEventListener("mousedown", (event) => {
-      if (isOnHandle(event)) event.preventDefault(); // the caret stays where somebody writes
+      if (isOnHandle(event)) event.preventDefault(); // keeps the caret where it is
     });
     element.addEventListener("contextmenu", (event) => {
       if (!isOnHandle(event) || event.defaultPrevented) return;
@@ -46,7 +46,7 @@ function oncePulled(start: PointerEvent, act: () => void): void {
   addEventListener("pointerup", end);
 }
 
-/** The window gets its own size back, and is held at the same share of its width. */
+/** Dragging a maximised window restores it, below the same part of its title bar. */
 function pullOutOfLarge({ clientX, clientY: y }: PointerEvent): void {
   const share = clientX / innerWidth;
   addEventListener("resize", () => ipcSend("followPointer", { x: Math.round(share * innerWidth), y }), { once: true });

@@ -1,32 +1,32 @@
 import { reactive } from "vue";
 import { ipcInvoke, ipcInvokeCurrentWindow, ipcOn } from "../../../bridge/pageHelpers.ts";
 
-/** The page's own window, as far as its frame depends on it. */
+/** The state of the page's own window, as far as its frame needs it. */
 export const ownWindow = reactive({
   isLarge: false,
   isResizable: false,
   isMinimizable: true,
-  /** Somebody keeps it above all others. The title bar may go and come back meanwhile. */
+  /** The window is kept above all others. Stored here, because the title bar may be replaced. */
   isPinned: false,
-  /** The page draws its own title bar: none is ever drawn around it. */
+  /** The page draws its own title bar, so no other is shown. */
   hasOwnTopBar: false,
 });
 
-/** A call window keeps its size, yet fills the screen when asked to. */
+/** The size of a window that cannot be resized, while it fills the screen. */
 let fixedSize: [width: number, height: number] | undefined;
 
 export async function followOwnWindow(): Promise<void> {
   ipcOn("windowScreenChange", (isLarge) => {
     ownWindow.isLarge = isLarge;
-    // It may not have shrunk yet, and would be fixed at the size of the screen.
+    // Set again, because otherwise the window could be fixed at the size of the screen.
     if (!isLarge && fixedSize) ipcInvokeCurrentWindow({ setSize: fixedSize, setResizable: false });
   });
-  addEventListener("resize", askWhetherResizable); // the pointer is inside already when somebody signs in
+  addEventListener("resize", askWhetherResizable); // when somebody signs in, the pointer is already inside the window
   ownWindow.isLarge = (await isMaximised()) || (await isFullScreen());
   ownWindow.isMinimizable = (await ipcInvokeCurrentWindow("isMinimizable")) !== false;
 }
 
-/** Nobody tells when this changes: asked whenever the pointer comes in, before it can reach an edge. */
+/** There is no event for this change. It is checked when the pointer enters the window, before it can reach an edge. */
 export async function askWhetherResizable(): Promise<void> {
   ownWindow.isResizable = (await ipcInvokeCurrentWindow("isResizable")) === true;
 }

@@ -11,7 +11,7 @@ export interface TopBarState extends Required<Omit<TopBarConfig, "showMax" | "sh
   showAlwaystopBtn: boolean;
 }
 
-/** The title bar around the page. It changes only by messages of the page itself, by way of the host. */
+/** The state of the title bar. It only changes by messages of the page, which the host sends back. */
 export function createTopBar(address: string, appName: string): TopBarState {
   const state = reactive<TopBarState>({
     theme: "light",
@@ -39,7 +39,7 @@ export function createTopBar(address: string, appName: string): TopBarState {
     state.theme = "gray";
   });
   ipcOn("updateWinTitle", (title) => {
-    state.title = (title ?? "").replace(/\s+/g, " "); // what people have written may have several lines
+    state.title = (title ?? "").replace(/\s+/g, " "); // texts written by people may have several lines
   });
   return state;
 }

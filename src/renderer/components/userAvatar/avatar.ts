@@ -1,15 +1,15 @@
-/** In pixels. "whole" fills the place in which it stands. */
+/** The size in pixels. "whole" fills the parent. */
 export type AvatarSize = 20 | 24 | 36 | 40 | 64 | 72 | 120 | "whole";
 
 const COLOURS = 8;
 
-/** A person without a picture keeps one colour for life: it follows from the id alone. */
+/** The colour for a person without a picture. It depends only on the id, so it never changes. */
 export function avatarColour(id: string): string {
   const sum = [...id].reduce((total, letter) => total + letter.codePointAt(0)!, 0);
   return `var(--k-avatar-${(sum % COLOURS) + 1})`;
 }
 
-/** The last characters of a Chinese name, the initials of any other. */
+/** The last characters of a Chinese name, or the initials of others. */
 export function avatarLetters(name: string, isSmall: boolean): string {
   const whole = name.trim();
   if (/\p{Script=Han}/u.test(whole)) return [...whole].slice(isSmall ? -1 : -2).join("");

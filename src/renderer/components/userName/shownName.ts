@@ -5,21 +5,21 @@ import { t } from "../../lib/translator.ts";
 
 export interface NamePlace {
   conversation?: ConversationInRow;
-  /** "chatName": one name only, and the whole of it. */
+  /** "chatName": only one name, in full. */
   mode?: "chatName";
-  /** In the folder of external conversations whoever is signed in is "我". */
+  /** In the folder of other companies, the signed-in person is shown as "我". */
   outterFolderConv?: boolean;
 }
 
 type Person = Partial<UserRecord> | undefined;
 
-/** Empty for somebody who is not known. */
+/** Empty for an unknown person. */
 export function shownName(user: Person, viewer: Viewer, { conversation, mode, outterFolderConv }: NamePlace): string {
   if (outterFolderConv && user && !user.isUserDeleted && user.userId === viewer.user.userId) return t("我");
   return nameInConversation(user, viewer, conversation, mode === "chatName");
 }
 
-/** Paths lead into inner records by dots, as in "corpany.corpShortName". */
+/** A path may lead into inner records, as in "corpany.corpShortName". */
 export function differIn(paths: readonly string[], one: Person, other: Person): boolean {
   const valueAt = (user: Person, path: string) =>
     path

@@ -1,16 +1,16 @@
 import { onScopeDispose, shallowRef } from "vue";
 import type { CoveringPart } from "../../../bridge/webView.ts";
 
-/** All that may lie over a foreign page. A page cannot lie below anything by itself: what covers it is cut out of it. */
+/** Elements that can lie above a foreign page. The page is always on top, so these areas are cut out of it. */
 const COVERING = "dialog[open], :popover-open:not([role=status]), [role=status] > *, [data-covers-pages]";
 
 export interface Covering {
   parts: CoveringPart[];
-  /** One of them wants to be answered first. */
+  /** One of the elements is a modal dialog. */
   isModal: boolean;
 }
 
-/** Follows what opens, grows and goes above the page. */
+/** The covering elements of this page, updated when they open, close or change their size. */
 export function useCovering() {
   const covering = shallowRef<Covering>({ parts: [], isModal: false });
   const sizes = new ResizeObserver(read);
@@ -44,7 +44,7 @@ export function useCovering() {
   return covering;
 }
 
-/** The line around it belongs to it. */
+/** The border around an element. */
 const LINE = 1;
 
 function partOf(element: Element): CoveringPart {

@@ -3,19 +3,22 @@ import type { DraggedThings, DragStep } from "../../../bridge/webView.ts";
 import { pathOfFile } from "../../lib/files.ts";
 import { isOfTextBox, readDrop } from "../../store/dragging.ts";
 
-/** Stands for a file that nobody may read before it is dropped. */
+/** Stands for a dragged file, which cannot be read before it is dropped. */
 const UNREAD = "/file";
 
-/** What is dragged over a foreign page. The display tells our window, whatever lies in it: the page hears it from us. */
+/** Reports drags above a foreign page. The display sends them to our window, so the foreign page is told from here. */
 export function dragsFor(tell: (step: DragStep, place: Point, what: DraggedThings) => Promise<unknown>) {
   let isOver = false;
-  /** A page gets no drop before it has answered to all that came before. One that hangs holds up no later drag. */
+  /**
+   * Resolves when the page has handled the earlier steps, so that a drop comes last. A page that hangs does not block
+   * the next drag.
+   */
   let answered: Promise<unknown> = Promise.resolve();
 
   function pass(...drag: Parameters<typeof tell>) {
     const [step] = drag;
     const before = step === "dragEnter" ? Promise.resolve() : answered;
-    answered = before.then(() => tell(...drag)).catch(() => {}); // the view has closed
+    answered = before.then(() => tell(...drag)).catch(() => {}); // the view is closed
   }
 
   function follow(step: DragStep) {
@@ -32,7 +35,7 @@ export function dragsFor(tell: (step: DragStep, place: Point, what: DraggedThing
   return {
     dragenter: follow("dragEnter"),
     dragover: follow("dragOver"),
-    /** Whoever leaves our window takes along what the event would name. */
+    /** When the pointer leaves the window, the event does not contain the dragged data any more. */
     dragleave(event: DragEvent) {
       if (isOver) pass("dragLeave", placeOf(event), { files: [] });
       isOver = false;

@@ -7,12 +7,12 @@ import { openUrl } from "../../lib/links/clicks.ts";
 import { t } from "../../lib/translator.ts";
 import { useUser } from "../../store/modules/User.ts";
 
-/** A page leads to another program. Whether the drive has taken it, and the page is done with. */
+/** Handles an address of another program. Answers whether the drive has taken it, so that the page can be closed. */
 export async function followScheme(url: string): Promise<boolean> {
   const scheme = getUrlSchema(url);
   if (!scheme || scheme === "about") return false;
   if (scheme === "dezaziduze") {
-    // It reads the address out of quotes.
+    // The drive expects the address in quotes.
     const { code } = await caboraIpc.tryHandleScheme(`"${url.replaceAll('"', "%22")}"`);
     if (code === 0) return true;
   }
@@ -26,7 +26,7 @@ export async function followScheme(url: string): Promise<boolean> {
   return false;
 }
 
-/** Whether the organisation lets web pages open the program that takes such addresses. */
+/** Whether the organisation allows web pages to open the program for this scheme. */
 export async function isAllowedScheme(scheme: string): Promise<boolean> {
   if (useUser().protocolWhitelist.includes(scheme)) return true;
   const { code, data } = await request("profile/getCorpInfo", { corpInfo_key: "urlProtocolWhitelist" });

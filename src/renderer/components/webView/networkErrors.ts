@@ -1,6 +1,6 @@
 import { t } from "../../lib/translator.ts";
 
-/** By the browser's names for what can go wrong. */
+/** Texts for the browser's names of errors. */
 const TEXTS: Record<string, string> = {
   ERR_HOST_LOOKUP: "找不到访问网址的服务器IP地址",
   ERR_UNSUPPORTED_AUTH_SCHEME: "不支持的HTTP验证类型",

@@ -15,17 +15,20 @@ const PICTURE = `String(
     "",
 )`;
 
-/** What a page says of itself, for whoever passes it on or keeps it. Strangers write it: it is text and no more. */
+/**
+ * Title, picture and address of a page, for forwarding it or keeping it. A stranger has written them, so they are used
+ * as plain text.
+ */
 export function pageFacts(view: () => WebViewHandle | null, option: WebviewOption, firstAddress: () => string) {
   async function textOf(script: string): Promise<string> {
-    // In place of a page that cannot be had there is one of the browser's own.
+    // After an error the browser shows a page of its own, whose texts do not count.
     const text = await view()
       ?.run(`location.protocol === "chrome-error:" ? "" : ${script}.slice(0, ${LONGEST_TEXT})`)
       .catch(() => "");
     return typeof text === "string" ? text : "";
   }
 
-  /** One that opens for others too: the first page may have come by way of a sign-in, and with somebody's ticket. */
+  /** An address that works for others. The first address may contain the sign-in or the person's ticket. */
   function address(): string {
     const held = view();
     const current = held?.canGoBack() ? held.currentUrl() : "";
@@ -35,18 +38,20 @@ export function pageFacts(view: () => WebViewHandle | null, option: WebviewOptio
     return url?.href || option.url;
   }
 
-  /** Sites may pass on what the client, or the sign-in, has put into the first address. Others use the same names. */
+  /**
+   * Whether the client or the sign-in has added this parameter to the first address. Other sites may use the same name.
+   */
   function wasPutIn(name: string, { searchParams }: URL): boolean {
     const valueIn = (address: string) => URL.parse(address)?.searchParams.get(name);
     const value = valueIn(firstAddress());
     return Boolean(value) && value !== valueIn(option.url) && value === searchParams.get(name);
   }
 
-  /** Nothing when another site stands there by now: what that has kept is none of this one's business. */
+  /** The session storage of the site. Nothing when the view shows another site by now. */
   async function storageOf(origin: string): Promise<VisitStorage | undefined> {
     const found = await view()
       ?.run("({ origin: location.origin, items: Object.entries(sessionStorage).map((item) => item.map(String)) })")
-      .catch(() => undefined); // sites may keep it shut
+      .catch(() => undefined); // the site may forbid it
     const { origin: readAt, items } = (found ?? {}) as { origin?: unknown; items?: unknown };
     return readAt === origin && Array.isArray(items) ? { origin, items: Object.fromEntries(items) } : undefined;
   }

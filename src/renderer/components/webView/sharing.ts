@@ -2,7 +2,7 @@ import type { OutgoingLink } from "../../../bridge/commands/message.ts";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { chooseChats } from "../../store/chatChoice.ts";
 
-/** False when somebody has chosen no chat after all. */
+/** Answers false when no chat was chosen. */
 export async function sendToChats(link: () => Promise<OutgoingLink>): Promise<boolean> {
   const chats = await chooseChats({ option: { filterDismissedGroup: true } });
   if (chats.length === 0) return false;

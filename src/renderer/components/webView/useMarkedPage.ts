@@ -2,9 +2,9 @@ import { ref, watch } from "vue";
 import { useWatermark, type Watermark } from "../../store/watermark.ts";
 import type { WebViewHandle } from "./webPage.ts";
 
-/** The organisation's mark lies in the page itself, because nothing transparent can lie over it. */
+/** Draws the organisation's watermark inside a foreign page, because nothing transparent can lie above it. */
 export function useMarkedPage(view: () => WebViewHandle | null, wantsMark = false) {
-  /** The page wants it, whatever the settings say. */
+  /** The page wants the watermark, whatever the settings say. */
   const isWanted = ref(wantsMark);
   const mark = useWatermark("webPages", isWanted);
 
@@ -14,20 +14,20 @@ export function useMarkedPage(view: () => WebViewHandle | null, wantsMark = fals
     const args = JSON.stringify(picture ? { ...drawn, address: picture } : null);
     await view()
       ?.run(`(${layOver})(${args})`)
-      .catch(() => {}); // it has gone meanwhile, and the next document is marked when it is there
+      .catch(() => {}); // the page is gone; the next document gets its watermark when it is loaded
   }
 
   watch(mark, draw);
   return {
     isWanted,
-    /** On a document that has none yet. */
+    /** Draws the watermark in a document that has none yet. */
     async draw(): Promise<void> {
       if (mark.value) await draw();
     },
   };
 }
 
-/** Foreign pages cannot have the host's own, which is given to elements of ours alone. */
+/** A copy as a data address, because foreign pages cannot load the host's files. */
 async function copyOf(address: string): Promise<string> {
   const image = new Image();
   image.src = address;
@@ -39,7 +39,7 @@ async function copyOf(address: string): Promise<string> {
   return canvas.toDataURL();
 }
 
-/** Runs in the page: it may use nothing from outside itself. */
+/** Runs inside the foreign page, so it may not use anything defined outside. */
 function layOver(mark: Watermark | null): void {
   const name = "kelvo-watermark";
   document.querySelector(name)?.remove();
@@ -48,7 +48,7 @@ function layOver(mark: Watermark | null): void {
   layer.style.cssText =
     "all: initial; position: fixed; inset: 0; z-index: 2147483647; overflow: hidden; pointer-events: none";
   const pattern = document.createElement("div");
-  // Turned by 20 degrees it still covers all corners.
+  // Large enough to cover all corners when it is turned by 20 degrees.
   pattern.style.cssText = `position: absolute; top: 50%; left: 50%; width: calc(94vw + 35vh); height: calc(35vw + 94vh);
     transform: translate(-50%, -50%) rotate(-20deg); background: url("${mark.address}") 0 0 / ${mark.width}px ${mark.height}px`;
   layer.append(pattern);

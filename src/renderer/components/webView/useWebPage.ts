@@ -16,14 +16,14 @@ import { pageFacts } from "./pageFacts.ts";
 import { userAgentFor } from "./userAgent.ts";
 import type { WebViewHandle, WebviewNav, WebviewOption } from "./webPage.ts";
 
-/** The check says that the address needs none. */
+/** The engine's code for an address that needs no sign-in. */
 const NEEDS_NO_SIGN_IN = 75;
 const CRASHED = "ERR_CRASHED";
 const AGAIN_AFTER_MS = 500;
-/** What the organisation's sign-in leaves in an address that has to be asked for once more. */
+/** The organisation's sign-in adds this to an address that has to be loaded once more. */
 const SIGNED_IN_MARK = "#mivora_redirect";
 
-/** A page of a stranger, from its address to what is known of it. */
+/** Loads a foreign page, and keeps what the client knows about it. */
 export function useWebPage(option: WebviewOption, view: () => WebViewHandle | null, close: () => void) {
   const user = useUser();
   const facts = pageFacts(view, option, () => firstAddress);
@@ -43,15 +43,17 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
   });
 
   let latestLoad = 0;
-  /** Where the latest load has led. */
+  /** The address at which the latest load has ended. */
   let firstAddress = moved?.firstAddress ?? "";
   let isArriving = false;
-  /** It has not been asked for yet. */
+  /** Nothing has been loaded yet. */
   let isPreparing = !moved;
-  /** Some first requests fail for no lasting reason, and a sign-in may want its page asked for anew: once each. */
+  /**
+   * Whether a failed load may be repeated. Some first requests fail for a moment, and a sign-in may need a second load.
+   */
   let mayTryAgain = true;
   let mayFollowSignIn = true;
-  /** What another page has given it for its first load. */
+  /** Given by the page that has opened this one, for the first load. */
   let { post, storage } = option;
 
   let later: ReturnType<typeof setTimeout> | undefined;
@@ -70,13 +72,13 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     firstAddress = URL.parse(prepared.url)?.href ?? prepared.url;
     isArriving = true;
     const options = { ...prepared.options, post, storage };
-    post = storage = undefined; // sent twice, an order would be placed twice
+    post = storage = undefined; // sent only once, because a second time could place an order twice
     await view()?.load(prepared.url, options);
   }
 
   async function prepare(address: string) {
     const { code, data } = await request("workbench/checkOAuth", { url: address });
-    // A form is for its site alone. Whoever has filled it in has passed the sign-in.
+    // A posted form only goes to its own site. Somebody who could fill it in is signed in already.
     const target = (!post && data?.needOAuth && data.redirectUrl) || address;
     const [userAgent, url] = await Promise.all([
       userAgentFor(code !== NEEDS_NO_SIGN_IN, user.agencyname),
@@ -90,7 +92,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     nav.showLoading = false;
   }
 
-  /** Of the latest refresh: whether somebody wants it, and what was shown in the page's place. */
+  /** The latest reload: whether the person has asked for it, and the error that was shown before. */
   let refreshed: { isAsked: boolean; failure?: string } = { isAsked: true };
   let isQuestionOpen = false;
 
@@ -98,7 +100,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     refreshed = { isAsked, failure: failure.value };
     const address = view()?.currentUrl();
     const isFirst = !address || address === firstAddress;
-    // A ticket serves once, and nothing is left of a page that has crashed.
+    // A ticket works once, and a crashed page cannot be reloaded: load the address again.
     if (!address || (failure.value && isFirst)) return void loadUrl();
     if (failure.value === CRASHED) return void loadUrl(address);
     failure.value = undefined;
@@ -109,12 +111,14 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
   function readHistory(): void {
     const held = view();
     const address = held?.currentUrl() ?? "";
-    // Behind the first page there is only the way that led to it, as through the sign-in.
+    // Before the first page there are only steps that led to it, such as the sign-in.
     nav.canGoBack = address !== firstAddress && Boolean(held?.canGoBack());
     nav.canGoForward = Boolean(held?.canGoForward());
   }
 
-  /** The browser calls a page without a title by its address. What that says behind "?" is for the site alone. */
+  /**
+   * Pages without a title have their address as title. Its query is not shown, because it is only meant for the site.
+   */
   function isAddress(title: string): boolean {
     const host = URL.parse(view()?.currentUrl() ?? "")?.host;
     return Boolean(host) && title.startsWith(`${host}/`);
@@ -145,7 +149,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     },
     committed(url: string) {
       failure.value = undefined; // the browser tries again by itself
-      if (isArriving) firstAddress = url; // the sign-in may have written something into it
+      if (isArriving) firstAddress = url; // the sign-in may have changed the address
       isArriving = false;
       readHistory();
     },
@@ -164,7 +168,10 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     async willNavigate(url: string) {
       if (await followScheme(url)) close();
     },
-    /** Sent twice, an order would be placed twice. Where nobody is there to be asked, the page comes without it. */
+    /**
+     * The form of this page would have to be sent again, which could place an order twice. The person is asked; if the
+     * client itself wanted the reload, the page is loaded without the form.
+     */
     async formHeld() {
       if (!refreshed.isAsked) return loadUrl(view()?.currentUrl());
       if (isQuestionOpen) return;
@@ -179,7 +186,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     crashed: () => fail(CRASHED),
   };
 
-  /** For another window that shows it from then on. */
+  /** The state of the page, for the window that it moves into. */
   function known(): Pick<MovedPage, "header" | "failure" | "firstAddress"> {
     const { forward: _, ...header } = nav;
     return { header, failure: failure.value, firstAddress };

@@ -4,7 +4,7 @@ import { manifest } from "../../../common/manifest.ts";
 
 const { version } = manifest;
 
-/** By it web apps know that they stand in the client. Nothing when it has to stay as it was. */
+/** The user agent by which web applications recognise the client. Nothing when the browser's own has to be used. */
 export async function userAgentFor(hasSignIn: boolean, agency: string): Promise<string | undefined> {
   const { code, data } = await request("features/switch", { key: FeatureSwitchKey.useragentAddAgency });
   if (code !== 0) return undefined;

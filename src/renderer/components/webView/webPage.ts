@@ -12,36 +12,36 @@ import type {
 } from "../../../bridge/webView.ts";
 import type { WorkbenchTag } from "../../../bridge/workbench.ts";
 
-/** What is known of a web page by whoever wants it shown. */
+/** Known facts about a web page that is to be shown. */
 export interface WebviewOption {
   url: string;
   title: string;
-  /** Whatever the page calls itself. */
+  /** Keeps this title, whatever the page's own is. */
   showFixedTitle?: boolean;
-  /** For whoever passes the page on or keeps it. */
+  /** Used when the page is forwarded or kept. */
   description?: string;
   previewImageUrl?: string;
-  /** The page was opened from a chat with people outside. */
+  /** Opened from a chat with people of other companies. */
   isFromOutConv?: boolean;
-  /** The form that another page has filled in for it. */
+  /** A form that another page has filled in for this one. */
   post?: PostedForm;
   storage?: VisitStorage;
   showHeader?: boolean;
-  /** It comes from another window, as it stands. */
+  /** The page comes from another window, as it is. */
   moved?: MovedPage;
-  /** The tab in which it shows. */
+  /** The tab that shows the page. */
   tag?: WorkbenchTag;
 }
 
 export interface WebviewNav extends WebPageHeader {
-  /** In the place of ours, when the page wants to say itself what is passed on. */
+  /** Used instead of the client's forwarding, when the page wants to decide what is sent. */
   forward?: () => void;
 }
 
 /** The view that holds the page. */
 export interface WebViewHandle {
   load(url: string, options?: LoadOptions): Promise<unknown>;
-  /** Whoever has sent a form for the page is asked before that goes out again: the view tells "formHeld". */
+  /** If a form would have to be sent again, the view only reports "formHeld" without `withForm`. */
   reload(how?: { withForm: boolean }): Promise<unknown>;
   stop(): Promise<unknown>;
   goBack(): Promise<unknown>;
@@ -51,17 +51,17 @@ export interface WebViewHandle {
   run(script: string): Promise<unknown>;
   send(frame: WebFrameId, channel: string, ...args: unknown[]): Promise<unknown>;
   currentUrl(): string;
-  /** Whether a site may have this of the client. Whoever sits there may be asked. */
+  /** Whether a site may use this function of the client. The person may be asked. */
   mayUse(origin: string, use: WebUse): Promise<boolean>;
-  /** Lets the frame show a file under this address, as long as its page stands where it stands. */
+  /** Lets the frame show a file under this address, until its page goes elsewhere. */
   lend(place: FramePlace, address: string, path: string): Promise<void>;
   edit(role: EditRole): Promise<unknown>;
   focus(): Promise<unknown>;
   closeDevTools(): Promise<unknown>;
-  /** Somebody wants to close the page, which may have something to lose. */
+  /** Asks the page whether closing it would lose something. */
   asksToStay(): Promise<boolean>;
-  /** Whatever happens to the page from now on is for the window that takes it. */
+  /** Prepares the page for another window, which also gets its next events. */
   leave(): Promise<WebViewId>;
-  /** No other window has taken it. */
+  /** Called when no other window has taken the page. */
   stay(): Promise<unknown>;
 }

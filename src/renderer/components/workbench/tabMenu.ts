@@ -9,7 +9,7 @@ import { isConversationTag, isWebTag } from "../../store/modules/workbench/tags.
 
 type Item = Parameters<typeof showMenu>[0][number];
 
-/** What can be done with a tab. The first one of a workbench stays where it is. */
+/** Opens the menu of a tab. The first tab of a workbench cannot be moved or closed. */
 export function openTabMenu(tag: WorkbenchTag, type: WorkbenchType): void {
   const store = useWorkbench();
   const count = store.workbenchTagsMap[type]?.length ?? 0;

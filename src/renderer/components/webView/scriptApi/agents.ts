@@ -3,7 +3,7 @@ import type { WebPageRights } from "../../../../bridge/webView.ts";
 import type { AppId } from "../../../../bridge/workbench.ts";
 import { useWorkbench } from "../../../store/modules/Workbench.ts";
 
-/** As which application each site in a view has identified itself. */
+/** The application as which each site in a view has identified itself. */
 export function createAgents(known: WebPageRights["agents"] = []) {
   const apps = new Map(known);
   let isWanted: Promise<boolean> | undefined;
@@ -17,7 +17,10 @@ export function createAgents(known: WebPageRights["agents"] = []) {
   return {
     known: () => [...apps],
     remember: (origin: string, app: AppId) => void apps.set(origin, app),
-    /** The id by which the engine knows it, or 0. Nothing when the organisation wants pages to say who they are first. */
+    /**
+     * The engine's id of the application, or 0. Nothing when the organisation requires pages to identify themselves and
+     * this one has not.
+     */
     async idFor(origin: string): Promise<number | undefined> {
       isWanted ??= request("profile/getIsForceAgentConfig").then(
         ({ isForceAgentConfig }) => isForceAgentConfig === true,

@@ -6,26 +6,26 @@ import type { Agents } from "./agents.ts";
 import type { LocalFiles } from "./localFiles.ts";
 import type { PageQuestion } from "./questions.ts";
 
-/** Something that the scripts of web pages can have the client do. */
+/** A function of the client that web pages can call. */
 export interface ScriptApi {
-  /** Also for pages that have not shown the signature of an application. */
+  /** Can be called without the signature of an application. */
   isFree: boolean;
-  /** It puts something before the person, outside the page. */
+  /** Shows something to the person outside of the page. */
   isNoticed?: boolean;
-  /** Where its answers have their status. */
+  /** The field that holds the status of an answer. */
   statusIn: StatusField;
-  /** Where those about a failure have it, if elsewhere. */
+  /** The field that holds the status of a failure, if it is another one. */
   failureIn?: StatusField;
-  /** Ends with the one answer that the page gets, or with none. */
+  /** Called once. Answers what the page gets, or nothing when it expects no answer. */
   run?(call: ScriptCall, host: ScriptHost): ScriptAnswer | undefined | Promise<ScriptAnswer | undefined>;
-  /** For what a page wants to hear of each time: `fire` tells it. */
+  /** For functions that report every event: `fire` sends a report. */
   listen?(call: ScriptCall, host: ScriptHost, fire: (answer: ScriptAnswer) => void): void;
 }
 
 type StatusField = "errMsg" | "err_msg";
 
 export interface ScriptAnswer {
-  /** Pages know the last one as it is written here. */
+  /** Pages expect exactly these texts, including the misspelt one. */
   status: "ok" | "fail" | "cancel" | "cancle";
   fields?: Record<string, unknown>;
 }
@@ -39,38 +39,38 @@ export const failed = (reason?: string, fields?: Record<string, unknown>): Scrip
 
 export interface ScriptCall extends FramePlace {
   name: string;
-  /** The frame's own number for it. */
+  /** The number of the call in its frame. */
   seq: number;
-  /** Strangers write them: any value may be anything. */
+  /** Written by strangers, so every value can have any type. */
   params: Readonly<Record<string, unknown>>;
-  /** Of the frame that calls: it may be another site than the page around it. "null" belongs to none. */
+  /** The origin of the calling frame, which may be another site than the page. "null" stands for no site. */
   origin: string;
-  /** The view's own page calls, not one that stands in it. */
+  /** The call comes from the page itself, not from a frame in it. */
   isPage: boolean;
-  /** How often somebody had clicked or typed in the view by then. */
+  /** How often the person had clicked or typed in the view by then. */
   uses: number;
-  /** Whether this site may call it as long as the page stands where it stands. */
+  /** Whether this site may call the function, until the page goes elsewhere. */
   mayCall(name: string): boolean;
-  /** Whether the view still shows the page that this came from. */
+  /** Whether the view still shows the page that has called. */
   isThere(): boolean;
-  /** Those that it has got as long as the page stands where it stands. */
+  /** Files that this site has been given, until the page goes elsewhere. */
   files: LocalFiles;
-  /** Comes to nothing once the view has gone elsewhere. */
+  /** Gives the site further functions. Ignored when the view has gone elsewhere. */
   grant(names: readonly string[]): void;
 }
 
-/** What is around the page that calls. */
+/** The surroundings of the calling page. */
 export interface ScriptHost {
   option: WebviewOption;
   nav: WebviewNav;
   facts: ReturnType<typeof pageFacts>;
   view(): WebViewHandle | null;
   loadUrl(url: string): Promise<void>;
-  /** The page's tab, and the window with the last one. */
+  /** Closes the page's tab, and the window with its last tab. */
   close(): void;
-  /** The organisation's mark lies over the page, whatever the settings say. */
+  /** The page wants the organisation's watermark, whatever the settings say. */
   isMarkWanted: Ref<boolean>;
   agents: Agents;
-  /** What somebody is asked over the page. */
+  /** The question that is shown over the page. */
   question: ShallowRef<PageQuestion | undefined>;
 }

@@ -1,9 +1,9 @@
-/** Many applications ask for several things at once, and before anybody has clicked. */
+/** Enough for applications that ask for several things at once, before any click. */
 const MOST = 10;
 
 /**
- * Whether a page may put one more thing before the person. Whoever clicks or types in the page lets it do so again:
- * one that went on by itself would bar the client for good.
+ * Whether a page may show one more thing to the person. A click or a key in the page starts the count anew, so that a
+ * page cannot block the client by itself.
  */
 export function limitAttention(): (uses: number) => boolean {
   let since = 0;

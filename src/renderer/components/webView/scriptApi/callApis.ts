@@ -9,7 +9,7 @@ import { failed, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./a
 import { textOf } from "./fields.ts";
 import { idsIn, peopleCalled } from "./people.ts";
 
-/** Pages read these, in no other language. */
+/** Fixed texts, because pages compare them. */
 const REASONS = {
   1: "管理后台未开启云服务",
   2: "管理后台未开启音视频通话",
@@ -26,7 +26,7 @@ const UNKNOWN = "未知错误";
 const refused = (why?: keyof typeof REASONS, data: string[] = []) =>
   failed(undefined, { err_info: why ? REASONS[why] : UNKNOWN, ...(data.length > 0 && { data }) });
 
-/** Nobody is called unless the person has let the site do so, or it is the organisation's. */
+/** Calls somebody. For sites outside of the organisation the person has to allow it. */
 export async function openUserVoip(call: ScriptCall, host: ScriptHost): Promise<ScriptAnswer | undefined> {
   const { params, origin } = call;
   const { mode = "single" } = params;
@@ -36,10 +36,10 @@ export async function openUserVoip(call: ScriptCall, host: ScriptHost): Promise<
   return mode === "single" ? callOne(params, agentId) : callSeveral(params, agentId);
 }
 
-/** What `type` says of `userId`. */
+/** The kind of ids in `userId`, by the value of `type`. */
 const KINDS: Record<string, "userIds" | "openIds"> = { 1: "userIds", 2: "openIds" };
 
-/** Whatever comes of it concerns only the person: the page gets no answer. */
+/** The page gets no answer. Failures are shown to the person. */
 async function callOne({ userId, type, isVideo }: ScriptCall["params"], agentId: number): Promise<undefined> {
   const kind = KINDS[textOf(type)];
   const { userIds, openIds } = await peopleCalled(kind ? { [kind]: idsIn([userId]) } : {}, agentId);
@@ -64,7 +64,7 @@ async function callSeveral(params: ScriptCall["params"], agentId: number): Promi
   return callAll(people, params.isVideo);
 }
 
-/** The organisation knows whom one may not write to, and whom one has to ask first. */
+/** The organisation's rules decide who may be called, and who has to be asked first. */
 async function callAll(users: UserRecord[], isVideo: unknown): Promise<ScriptAnswer | undefined> {
   const { ACTION, CODE, checkPermission } = $permission;
   const { promise, resolve } = Promise.withResolvers<CheckResult>();

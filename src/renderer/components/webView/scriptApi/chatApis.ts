@@ -23,7 +23,7 @@ export const openEnterpriseChat = (call: ScriptCall, host: ScriptHost) => openCh
 export const openChatWithMsg = async (call: ScriptCall, host: ScriptHost) =>
   openChat(call, host, call.params.msg ? await linkIn(call.params.msg, host) : undefined);
 
-/** Somebody sees whom the page means, and agrees. The page gets the id of a new chat, and no other answer. */
+/** Opens a chat after the person has agreed. The page only gets an answer when a new chat was created: its id. */
 async function openChat(call: ScriptCall, host: ScriptHost, link?: OutgoingLink): Promise<ScriptAnswer | undefined> {
   const { params, origin } = call;
   const agentId = await host.agents.idFor(origin);
@@ -57,7 +57,7 @@ async function chatCalled(chatId: string, agentId: number): Promise<Conversation
 
 const ASKS_FIRST = 4;
 
-/** Whom a new chat would have, after whoever cannot be in it has been left out. */
+/** The members of a new chat, without people who cannot be added. */
 async function membersFor({ userIds, externalUserIds }: ScriptCall["params"], agentId: number): Promise<UserId[]> {
   const named = await peopleCalled({ userIds: idsIn(userIds), openIds: idsIn(externalUserIds) }, agentId);
   const count = named.userIds.length + named.openIds.length;
@@ -78,7 +78,7 @@ async function newChat(members: UserId[], isHasMsg: boolean): Promise<ChatToOpen
   const [first, ...others] = members;
   if (others.length > 0) {
     const title = isHasMsg ? t("创建群聊并发送链接") : t("创建群聊");
-    // The page may have named the person too.
+    // The page may have named the signed-in person too.
     const userIds = [...new Set([useUser().currUserInfo.userId!, ...members])];
     return { title, topInfo: String(userIds.length), userIds };
   }

@@ -7,7 +7,9 @@ export async function setClipboardData({ params: { data } }: ScriptCall): Promis
   return ok();
 }
 
-/** Somebody may have copied a password: a site that is not the organisation's gets nothing unless the person agrees. */
+/**
+ * The clipboard may contain a password, so the person has to allow reading it, except for the organisation's own sites.
+ */
 export async function getClipboardData({ origin }: ScriptCall, { view }: ScriptHost): Promise<ScriptAnswer> {
   if (!(await view()?.mayUse(origin, "clipboard-read"))) return failed();
   const data = await ipcInvoke("read_clipboard");

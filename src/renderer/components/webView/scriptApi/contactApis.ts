@@ -18,7 +18,7 @@ type Params = ScriptCall["params"];
 
 const MOST = 5000;
 
-/** Has somebody pick people and departments, which the page gets by the ids of its application. */
+/** Lets the person pick people and departments. The page gets the ids that its application uses. */
 export async function selectEnterpriseContact(call: ScriptCall, host: ScriptHost): Promise<ScriptAnswer> {
   const { params, origin } = call;
   const agentId = await host.agents.idFor(origin);
@@ -89,7 +89,7 @@ async function departmentsCalled(partyIds: string[], agentId: number): Promise<D
   return currentContactApi.getDepartmentsByIds(ids.map(Number));
 }
 
-/** As the application knows them, where it has names of its own for them. */
+/** Uses the application's own ids, where it has some. */
 async function named(picked: MemberPickerResult, agentId: number) {
   const { selectedUsers, selectedDepartments } = Array.isArray(picked)
     ? { selectedUsers: picked.filter((record) => "userId" in record), selectedDepartments: [] }
@@ -124,7 +124,7 @@ export async function openUserProfile({ params, origin }: ScriptCall, { agents }
   const [id] = (await peopleCalled({ userIds: [userId] }, agentId)).userIds;
   const person = id && (await userPool.getByUserId(id));
   if (!person) return failed();
-  // The click was the page's: where the pointer is tells the place.
+  // The page was clicked, so the pointer tells the place for the card.
   const { x, y } = await ipcInvoke("get_screen_point");
   const at = { screenX: x, screenY: y, clientX: x - screenX, clientY: y - screenY };
   openCard(new MouseEvent("click", at), person);

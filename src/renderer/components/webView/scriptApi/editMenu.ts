@@ -3,7 +3,7 @@ import { showMenu } from "../../../lib/contextMenu.ts";
 import { t } from "../../../lib/translator.ts";
 import { fieldsOf } from "./fields.ts";
 
-/** At the pointer. The page says what can be done with what stands there. */
+/** Opens a menu at the pointer. The page decides which commands are possible there. */
 export function showEditMenu(items: unknown, edit: (role: EditRole) => void): void {
   if (!Array.isArray(items)) return;
   const labels = new Map<unknown, string>([

@@ -17,7 +17,7 @@ const DRIVE = new Map<number, () => Promise<unknown>>([
 
 const notFound = () => failed("app not found");
 
-/** In the page's own place, or as the workbench opens any application. */
+/** Opens an application in place of the page, or as the workbench does. */
 export async function openEnterpriseApp({ params }: ScriptCall, host: ScriptHost): Promise<ScriptAnswer> {
   const agentId = Number.parseInt(textOf(params.agentid), 10);
   if (!textOf(params.agentid)) return failed("params_empty");

@@ -1,10 +1,10 @@
-/** Of what a stranger has sent in the place of a record. */
+/** Reads a record from a page's data. Empty if the value is none. */
 export const fieldsOf = (value: unknown): Record<string, unknown> =>
   typeof value === "object" && value !== null ? { ...value } : {};
 
-/** The same, in the place of a text. Empty for what is none. */
+/** Reads a text from a page's data. Empty if the value is none. */
 export const textOf = (value: unknown): string =>
   typeof value === "string" || typeof value === "number" ? String(value) : "";
 
-/** The same, in the place of a list. */
+/** Reads a list of texts from a page's data. Empty if the value is none. */
 export const textsOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(textOf).filter(Boolean) : []);

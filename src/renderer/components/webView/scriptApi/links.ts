@@ -16,12 +16,12 @@ export async function openUrl({ params }: ScriptCall): Promise<ScriptAnswer> {
   const url = textOf(params.url);
   if (!isOfWeb(url)) return failed("invalid_url");
   if (params.type === SYSTEM_BROWSER) await pellix.openExternal(url);
-  // The page hears of it before another one lies over it.
+  // Delayed, so that the page gets its answer before another one covers it.
   else setTimeout(() => openBrowser({ url, from: BrowserFromType.webview }).catch(tellFailure));
   return ok();
 }
 
-/** Also for the programs that the organisation lets web pages open. */
+/** Opens an address in the system's browser, or in a program that the organisation allows. */
 export async function openDefaultBrowser({ params, origin }: ScriptCall, { view }: ScriptHost): Promise<ScriptAnswer> {
   const url = textOf(params.url);
   if (!isOfWeb(url)) {

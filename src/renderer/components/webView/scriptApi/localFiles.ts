@@ -5,7 +5,7 @@ const LARGEST_BASE = 1_000_000_000;
 
 type KnownFiles = WebPageRights["sites"][number]["files"];
 
-/** Files of this machine, as a site knows them: by numbers that mean nothing anywhere else. */
+/** Local files that a site may use. It only knows them by ids, which are valid for this site alone. */
 export class LocalFiles {
   readonly #base: number;
   readonly #paths: string[];
@@ -19,14 +19,14 @@ export class LocalFiles {
     return { base: this.#base, paths: this.#paths };
   }
 
-  /** The same path has the same one each time. */
+  /** The same path always gets the same id. */
   idOf(path: string): string {
     const known = this.#paths.indexOf(path);
     const at = known < 0 ? this.#paths.push(path) - 1 : known;
     return `${LOCAL_ID_PREFIX}${this.#base + at}`;
   }
 
-  /** Nothing for ids that this site did not get here. */
+  /** Nothing for ids that this site has not been given. */
   pathOf(id: unknown): string | undefined {
     const at = this.#paths.findIndex((path) => this.idOf(path).toLowerCase() === String(id).toLowerCase());
     return this.#paths[at];

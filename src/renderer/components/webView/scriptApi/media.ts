@@ -5,14 +5,14 @@ import { textOf } from "./fields.ts";
 
 const PICTURES = { name: "Images", extensions: ["jpg", "jpeg", "png", "gif"] };
 
-/** The page gets an address that means nothing anywhere else, and can show the picture by it. */
+/** Gives the page an address by which only it can show the picture. */
 async function lend({ files, frame, visit }: ScriptCall, { view }: ScriptHost, path: string): Promise<string> {
   const id = files.idOf(path);
   await view()?.lend({ frame, visit }, id, path);
   return id;
 }
 
-/** Whoever changes their mind leaves the page without an answer. */
+/** If the person cancels, the page gets no answer. */
 export async function chooseImage(call: ScriptCall, host: ScriptHost): Promise<ScriptAnswer | undefined> {
   const param = { properties: ["openFile" as const, "multiSelections" as const], filters: [PICTURES] };
   const chosen = await ipcInvoke("invoke_dailog", { mothed: "showOpenDialog", param });
@@ -26,7 +26,7 @@ export async function getLocalImgData({ params, files }: ScriptCall): Promise<Sc
   if (!path) return failed();
   const kind = /\.jpe?g$/i.test(path) ? "jpeg" : "png";
   const data = await ipcInvoke("read_chosen_file", path);
-  // Applications know it with the blank.
+  // Applications expect the blank.
   return ok({ localData: `data:image/${kind};base64, ${data}` });
 }
 

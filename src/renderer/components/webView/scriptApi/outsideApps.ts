@@ -5,10 +5,10 @@ import { failed, ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from 
 import { textOf } from "./fields.ts";
 
 const WELL_FORMED = /^[a-z][a-z\d+.-]*$/i;
-/** Links to ourselves are no other program's. */
+/** The client's own scheme, which never opens another program. */
 const OWN_SCHEME = "dezaziduze";
 
-/** Calls that end when another program calls back. The page has numbered them, so two pages may have the same number. */
+/** Calls that wait until another program answers. Pages number them, so two pages can use the same number. */
 const waiting: { seq: number; end(): void }[] = [];
 
 Event.$on("3rdcallback", ({ seq }) => {
@@ -16,7 +16,7 @@ Event.$on("3rdcallback", ({ seq }) => {
   if (at >= 0) waiting.splice(at, 1)[0]?.end();
 });
 
-/** Opens another program and waits until that has called back, however long it takes. */
+/** Opens another program and waits for its answer, without a time limit. */
 export async function request3rdApp({ params, seq, origin }: ScriptCall, { view }: ScriptHost): Promise<ScriptAnswer> {
   const scheme = textOf(params.scheme).toLowerCase();
   const param = textOf(params.param);

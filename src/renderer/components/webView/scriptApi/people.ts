@@ -2,16 +2,16 @@ import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { textOf, textsOf } from "./fields.ts";
 
-/** Ids in a list, or in one text with ";" between them. */
+/** Reads ids from a list, or from a text in which ";" separates them. */
 export const idsIn = (value: unknown): string[] => textsOf(Array.isArray(value) ? value : textOf(value).split(";"));
 
 interface Names {
   userIds?: string[];
-  /** Other organisations' people have these. */
+  /** Ids of people of other organisations. */
   openIds?: string[];
 }
 
-/** Applications know people by ids of their own. Those that mean nobody are left out. */
+/** Finds people by an application's own ids. Unknown ids are left out. */
 export async function peopleCalled(names: Names, agentId: number): Promise<Record<keyof Names, UserId[]>> {
   const { code, data } = await request("profile/exchangeUserId2Vid", { ...names, ...(agentId && { agentId }) });
   const found = (pairs: object[] = []) => pairs.flatMap((pair) => Object.values(pair) as UserId[]);

@@ -3,7 +3,7 @@ import type { UserId } from "../../../../bridge/ids.ts";
 import type { MemberPickerOptions, MemberPickerResult } from "../../../../bridge/selectors.ts";
 import type { ScriptCall, ScriptHost } from "./api.ts";
 
-/** What `OpenChatDialog` shows. */
+/** The contents of `OpenChatDialog`. */
 export interface ChatToOpen {
   title: string;
   topInfo: string;
@@ -13,7 +13,10 @@ export interface ChatToOpen {
   msgInfo?: string;
 }
 
-/** What a page has somebody asked, over itself. It goes with the page, and gives way to the next one: then no answer comes. */
+/**
+ * A question that is shown over a page. It disappears with the page, or when the next one comes; then the page gets no
+ * answer.
+ */
 export type PageQuestion =
   | { chat: ChatToOpen; answer(agrees: boolean): void }
   | { people: MemberPickerOptions; answer(picked: MemberPickerResult | undefined): void };
@@ -30,7 +33,7 @@ function ask<Answer>(
   asked: (answer: (given: Answer) => void) => PageQuestion,
 ): Promise<Answer> {
   return new Promise((resolve) => {
-    // Nobody would know that another page than the one in sight wants it.
+    // The page is gone, and the person would take the question for one of the page in sight.
     if (!isThere()) return;
     question.value = asked((given) => {
       question.value = undefined;

@@ -12,13 +12,13 @@ import { startVisit } from "./visit.ts";
 const CHANNEL = "workbenchEvent";
 const UNKNOWN: ScriptApi = { isFree: false, statusIn: "errMsg" };
 
-/** What a page's scripts can have the client do. Strangers write them: whatever is not listed here fails. */
+/** Runs functions of the client for a page's scripts. Calls of functions that are not in the table fail. */
 export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
   const moved = surroundings.option.moved?.rights;
   const host: ScriptHost = { ...surroundings, agents: createAgents(moved?.agents) };
   let visit = startVisit(moved?.visit ?? "", scriptApis, moved?.sites);
   let page = {};
-  /** The latest of each thing that the page wants to be told each time. */
+  /** For each kind of event, the latest request of the page to be told of it. */
   const wishes = new Map<string, WebFrameMessage>();
   const mayBeNoticed = limitAttention();
 
@@ -38,14 +38,14 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
   }
 
   const api = {
-    /** What the page has asked for is nothing to the next one. */
+    /** Removes all rights of the page, so that the next one does not get them. */
     leave(): void {
       page = {};
       wishes.clear();
       host.nav.forward = undefined;
       host.question.value = undefined;
     },
-    /** All that it has got so far, for the window that shows it next. */
+    /** The rights of the page, for the window that it moves into. */
     rights: (): WebPageRights => ({
       ...{ visit: visit.id, sites: visit.rights(), agents: host.agents.known(), wishes: [...wishes.values()] },
       isMarkWanted: host.isMarkWanted.value,
@@ -58,7 +58,7 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
       const name = textOf(jsApiName);
       const from = page;
       const view = host.view();
-      // Its page may have gone into another window since.
+      // The page may have moved into another window by now.
       const send = (message: object) => (host.view() ?? view)?.send(frame, CHANNEL, message);
       const call = {
         name,

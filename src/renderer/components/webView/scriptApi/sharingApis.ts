@@ -3,7 +3,7 @@ import { sendToChats } from "../sharing.ts";
 import { failed, ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
 import { fieldsOf, textOf } from "./fields.ts";
 
-/** A link as pages describe it. What is missing is the page's own. */
+/** A link that a page has described. Missing fields are taken from the page. */
 export async function linkIn(value: unknown, { facts }: ScriptHost): Promise<OutgoingLink> {
   const { title, desc, link, imgUrl, img_url } = fieldsOf(value);
   return {
@@ -19,7 +19,7 @@ export async function shareAppMessage({ params }: ScriptCall, host: ScriptHost):
   return (await sendToChats(() => link)) ? ok() : { status: "cancle" };
 }
 
-/** Answered only when the page has asked to be told of forwarding. */
+/** The page only gets an answer if it has asked to be told of forwarding. */
 export async function sendAppMessage({ params }: ScriptCall, host: ScriptHost): Promise<ScriptAnswer | undefined> {
   const link = linkIn(params, host);
   const isSent = await sendToChats(() => link);
@@ -27,7 +27,7 @@ export async function sendAppMessage({ params }: ScriptCall, host: ScriptHost): 
   return isSent ? ok() : { status: "cancel" };
 }
 
-/** From now on the page itself says what is sent when somebody forwards it. */
+/** From now on the page decides what is sent when the person forwards it. */
 export function takeForwarding(
   { isPage }: ScriptCall,
   { nav }: ScriptHost,

@@ -23,12 +23,12 @@ import {
 
 const free = { isFree: true, statusIn: "errMsg" } as const;
 const noticed = { ...free, isNoticed: true } as const;
-/** Only with the signature of an application. */
+/** Needs the signature of an application. */
 const signed = { isFree: false, statusIn: "errMsg" } as const;
-/** Answers as the older functions do. */
+/** Answers in the form of the older functions. */
 const older = { isFree: true, statusIn: "err_msg" } as const;
 
-/** All that web pages can have the client do, by the names that they know. What is not here fails. */
+/** All functions that web pages can call, by name. Calls of others fail. */
 export const scriptApis: Readonly<Record<string, ScriptApi>> = {
   preVerifyJSAPI: { ...older, run: preVerifyJSAPI },
   checkJsApi: { ...older, run: checkJsApi },
@@ -46,7 +46,7 @@ export const scriptApis: Readonly<Record<string, ScriptApi>> = {
   showAllNonBaseMenuItem: { ...free, run: showItems },
   closeWindow: { ...free, run: closeWindow },
   "qzapp.openRealNameVerifyPage": { ...noticed, run: openRealNameVerifyPage },
-  /** Accepted, and never told. */
+  /** Accepted, but the event is never sent. */
   onHistoryBack: free,
 
   chooseImage: { ...signed, isNoticed: true, run: chooseImage },

@@ -2,13 +2,16 @@ import { request } from "../../../../bridge/ipcBridge.ts";
 import { failed, ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
 import { textsOf } from "./fields.ts";
 
-/** What an application signs is the address of its page: in frames of other sites it says nothing about them. */
+/**
+ * The address that an application has to sign. It is the page's, so a signature does not count for frames of other
+ * sites.
+ */
 function signedAddress({ origin }: ScriptCall, { view }: ScriptHost): string | undefined {
   const url = view()?.currentUrl() ?? "";
   return URL.parse(url)?.origin === origin ? url : undefined;
 }
 
-/** The page learns by "checkJsApi" what it may call then. */
+/** Checks a page's signature. By "checkJsApi" the page learns which functions it may call then. */
 export async function preVerifyJSAPI(call: ScriptCall, host: ScriptHost): Promise<ScriptAnswer> {
   const { verifyAppId, verifyTimestamp, verifyNonceStr, verifySignature, verifyJsApiList } = call.params;
   const url = signedAddress(call, host);
@@ -46,7 +49,7 @@ export async function agentConfig(call: ScriptCall, host: ScriptHost): Promise<S
   return ok();
 }
 
-/** For the site that asks, whatever else the view shows. Others than the organisation's own hear nothing. */
+/** Gives a ticket to the site that asks. Only the organisation's own sites get one. */
 export async function exchangeST({ origin }: ScriptCall): Promise<ScriptAnswer | undefined> {
   const { code, data } = await request("workbench/exchangeSt", { url: origin });
   if (code !== 0) return undefined;

@@ -17,10 +17,10 @@ function show(nav: WebviewNav, isShown: boolean, items: Item[] = Object.values(I
 const named = (names: unknown) =>
   Array.isArray(names) ? names.flatMap((name) => (Object.hasOwn(ITEMS, name) ? ITEMS[name]! : [])) : [];
 
-/** Unless the page's address asks for a header without tools. */
+/** Does nothing when the page's address asks for a header without tools. */
 export const offerItems = (nav: WebviewNav) => show(nav, !nav.forceHideMenu);
 
-/** What a page changes around itself is never answered. It is no business of those that stand in it. */
+/** Changes of the header get no answer. Only the page itself may make them, not its frames. */
 const changing =
   (change: (host: ScriptHost, params: ScriptCall["params"]) => void): ScriptApi["run"] =>
   ({ params, isPage }, host) => {

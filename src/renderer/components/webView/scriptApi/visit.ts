@@ -2,15 +2,15 @@ import type { WebFrameId, WebPageRights } from "../../../../bridge/webView.ts";
 import type { ScriptApi, ScriptCall } from "./api.ts";
 import { LocalFiles } from "./localFiles.ts";
 
-/** Frames that belong to no site all have this one. */
+/** The origin of all frames without a site. */
 const NO_SITE = "null";
 
 /**
- * Lasts until the view goes elsewhere, also within its document. What is given to a page after that is given to nobody:
- * the next visit knows nothing of this one.
+ * A visit lasts until the view goes elsewhere, also within its document. Rights that are given afterwards have no
+ * effect.
  */
 export function startVisit(id: string, apis: Readonly<Record<string, ScriptApi>>, known: WebPageRights["sites"] = []) {
-  /** What each site has got beyond what everybody has. */
+  /** The additional rights of each site. */
   const sites = new Map(
     known.map(({ name, granted, files }) => [name, { granted: new Set(granted), files: new LocalFiles(files) }]),
   );

@@ -2,7 +2,7 @@ import type { WorkbenchApp } from "../../../../bridge/workbench.ts";
 import { COMMON_GROUP } from "../../../../common/workbench.ts";
 import type { AppGroup } from "../../../store/modules/workbench/state.ts";
 
-/** What stands below each other: a group of applications, or several whose applications show figures. */
+/** A section of the page: a group of applications, or several groups with key figures. */
 export interface Section {
   id: string;
   groups: AppGroup[];
@@ -28,7 +28,7 @@ export function sectionsOf(groups: readonly AppGroup[]): Section[] {
 
 const ROWS_WHEN_FOLDED = 2;
 
-/** The applications of a group that show while it is folded. The place of the last one says how many more there are. */
+/** The applications that a folded group shows. The last place shows how many more there are. */
 export function whenFolded(apps: readonly WorkbenchApp[], columns: number): readonly WorkbenchApp[] {
   const room = ROWS_WHEN_FOLDED * columns;
   return apps.length > room ? apps.slice(0, room - 1) : apps;
@@ -37,10 +37,10 @@ export function whenFolded(apps: readonly WorkbenchApp[], columns: number): read
 const NARROW = 960;
 const WIDE = 1176;
 const NARROWEST_CELL = 137;
-/** Beside the cells: the margins of page and group. */
+/** The margins of page and group. */
 const MARGINS = 56;
 
-/** `besides`: what of the window's width is not the page's. */
+/** `besides`: the part of the window's width that does not belong to the page. */
 export function columnsIn(windowWidth: number, besides: number): number {
   if (windowWidth <= NARROW) return 5;
   return Math.min(7, Math.floor((Math.min(windowWidth, WIDE) - besides - MARGINS) / NARROWEST_CELL));

@@ -1,9 +1,9 @@
 import { onScopeDispose } from "vue";
 
-/** After it no second click is waited for. */
+/** How long a single click waits for a second one. */
 const WAIT_MS = 200;
 
-/** Tells a click from the first half of a double one. A key never presses twice. */
+/** Distinguishes single and double clicks. Keys always count as single clicks. */
 export function useClicks<Target>(acts: { once: (target: Target) => void; twice: (target: Target) => void }) {
   let waiting: ReturnType<typeof setTimeout> | undefined;
   const stopWaiting = () => clearTimeout(waiting);
