@@ -7,7 +7,7 @@ export const isWin32 = () => navigator.platform.startsWith("Win");
 export const isGalaxyKylinOs = () => desktopSession() === "ukui";
 export const isUos = () => desktopSession() === "deepin";
 
-/** Pictures exist for these sizes only. */
+/** Pictures only exist for these densities. */
 export function getDPI(): "1" | "1.5" | "2" {
   if (devicePixelRatio === 1.5) return "1.5";
   return devicePixelRatio === 2 ? "2" : "1";

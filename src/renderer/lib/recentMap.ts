@@ -1,4 +1,4 @@
-/** Forgets what has not been read or written for the longest time. */
+/** A map of limited size. The entry that was not used for the longest time is removed first. */
 export class RecentMap<Key, Value> extends Map<Key, Value> {
   readonly limit: number;
 

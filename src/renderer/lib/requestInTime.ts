@@ -4,14 +4,17 @@ import { UNREACHABLE } from "../../common/codes/serverError.ts";
 import { inTime } from "../../common/inTime.ts";
 import { t } from "./translator.ts";
 
-/** For what a person watches: an engine that stays silent counts as one that cannot be reached. */
+/**
+ * For requests that a person waits for: without an answer within 20 seconds, it is the answer of an engine that cannot
+ * be reached.
+ */
 export async function requestInTime<Name extends Command>(
   ...asked: Parameters<typeof request<Name>>
 ): Promise<ResultOf<Name>> {
   return (await inTime(request<Name>(...asked))) ?? ({ code: UNREACHABLE } as ResultOf<Name>);
 }
 
-/** Why something was not done, for the person who wanted it. Some commands say it by their data alone. */
+/** The reason for a refusal, as a text for the person. Some commands have it as their data. */
 export function reasonOf(
   { code, message, data }: Partial<NativeResult> & Pick<NativeResult, "code">,
   otherwise = t("操作失败"),

@@ -1,10 +1,10 @@
 import { request } from "../../bridge/ipcBridge.ts";
 import { ipcGetGlobalAttr, ipcInvokeWindow } from "../../bridge/pageHelpers.ts";
 
-/** To be asked before a call: with a `message` the person is in a meeting. */
+/** Asked before a call. The answer has a `message` if the person is in a meeting. */
 export const checkMeetingStatus = () => request("meeting/checkMeetingStatus", {});
 
-/** Of a running call or meeting. Other windows may cover it, and nothing else leads back to it. */
+/** Brings the window of a running call or meeting to the front. */
 export async function showTalkWindow(): Promise<void> {
   const id = await ipcGetGlobalAttr("meetingWebContentId");
   if (id) await ipcInvokeWindow(id, "present");

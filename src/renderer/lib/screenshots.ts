@@ -5,26 +5,32 @@ import { toast } from "./appHelper.ts";
 
 interface Screenshot {
   path: string;
-  /** Else somebody was busy in another program, and wants to paste it there. */
+  /** False when another program was used before: then the picture is only on the clipboard, to be pasted there. */
   isForChat: boolean;
 }
 
 let isRunning = false;
 
-/** The text box of the open chat, which wants what is taken by the key. Without one it is on the clipboard alone. */
+/**
+ * Called for a screenshot by key while a chat is open, whose text box gets the picture. Otherwise it is only on the
+ * clipboard.
+ */
 let taker: (() => unknown) | undefined;
 
 export function setTaker(take: typeof taker): void {
   taker = take;
 }
 
-/** For the key that works in every program. */
+/** Called for the key that works in every program. */
 export function takeByKey(): void {
   if (taker) taker();
   else takeScreenshot("usual");
 }
 
-/** Has somebody choose a part of the screen. Nothing: they wanted none, or are choosing one already. */
+/**
+ * Lets the person choose a part of the screen. Answers nothing when they cancel, or when a screenshot is running
+ * already.
+ */
 export async function takeScreenshot(
   manner: ScreenshotMessages["SCREENSHOT::START"][0],
 ): Promise<Screenshot | undefined> {

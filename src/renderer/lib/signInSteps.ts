@@ -1,34 +1,37 @@
 import type { Router } from "vue-router";
 import type { LoginCorpRecord, LoginResult } from "../../bridge/signIn.ts";
 
-/** What each page of the sign-in is given by the one before. */
+/** Data that each page of the sign-in gets from the one before. */
 export interface SignInSteps {
   modify: {
     type: "resetPassword" | "verifyMobile" | "modifyPassword";
-    /** What was typed as the password. */
+    /** The typed password. */
     pass?: string | null;
     corp?: LoginCorpRecord | null;
     user?: LoginResult;
     code?: number;
     isUnlockReset?: boolean;
-    /** Whose identity was checked before. Whoever goes back checks it again. */
+    /** The device check before this step, for going back. */
     device?: SignInSteps["loginEquip"];
   };
   verifyInfo: /** `account`: what was typed, where no organisation says who it is. */
     | { type: "account"; corp?: LoginCorpRecord; account: string; sms3rdLogin: true }
-    /** What the page before was given, to go back to it. */
+    /** The data of the page before, for going back to it. */
     | { type: "device"; device: SignInSteps["loginEquip"] };
   loginEquip:
     | { type: "pass"; name: string; corp: LoginCorpRecord }
     | { email: string; phone: string; name: string; nation: string };
-  /** Whose application it is, and where they came from. */
+  /** The applicant's name, and the way back. */
   verifyForm: { name: string; goBack: () => void };
   verifyResult: { type: "fail"; name: string } | { type: "applied"; desc: string };
 }
 
 let handedOver: Partial<SignInSteps> = {};
 
-/** The browser writes addresses and history to disk: passwords and phone numbers stay out of both. */
+/**
+ * Passed in memory, because the browser writes addresses and history to disk, and the data includes passwords and phone
+ * numbers.
+ */
 export async function goToStep<Name extends keyof SignInSteps>(
   router: Router,
   name: Name,
@@ -38,7 +41,7 @@ export async function goToStep<Name extends keyof SignInSteps>(
   await router.push({ name });
 }
 
-/** A new device is let in by whoever can read what the account has bound. */
+/** Opens the check of a new device, which sends a code to the account's phone or mail address. */
 export function toDeviceCheck(
   router: Router,
   { email = "", mobile: phone = "", userName: name = "", internationCode: nation = "" }: LoginResult,
@@ -46,12 +49,12 @@ export function toDeviceCheck(
   return goToStep(router, "loginEquip", { email, phone, name, nation });
 }
 
-/** To the forms: whoever comes back is not signed in again by itself. */
+/** Returns to the forms, without signing in automatically. */
 export async function backToLogin(router: Router): Promise<void> {
   await router.push({ name: "login", query: { action: "back" } });
 }
 
-/** Once. Nothing after a reload: the sign-in begins anew then. */
+/** Reads the data once. After a reload there is none, and the sign-in starts again. */
 export function takeStep<Name extends keyof SignInSteps>(name: Name): SignInSteps[Name] | undefined {
   const params = handedOver[name];
   handedOver = {};

@@ -2,12 +2,12 @@ import { type CorpConfigKey, FeatureSwitchKey } from "../../common/codes/organis
 import { MOST_IN_GROUP } from "../../common/limits.ts";
 import { type CorpConfigValue, corpConfig } from "./corpConfig.ts";
 
-/** What the organisation has set, as the main window knows it. */
+/** A setting of the organisation, from the main window's cache. */
 export function getSwitch<Key extends CorpConfigKey>(key: Key): Promise<CorpConfigValue<Key>> {
   return corpConfig.get(key);
 }
 
-/** In the main window the engine is asked again. */
+/** Reads the setting again from the engine, if this is the main window. */
 export async function forceGetSwitch<Key extends CorpConfigKey>(key: Key): Promise<CorpConfigValue<Key>> {
   await corpConfig.updateCorpConfig(key);
   return corpConfig.get(key);

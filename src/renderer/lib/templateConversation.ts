@@ -1,7 +1,7 @@
 import type { ConversationRecord, TemplateConversation } from "../../bridge/conversation.ts";
 
 const DIFFERENT_MARKS = 101;
-/** The mark given last to each id in the present second. */
+/** The last mark of each id within the current second. */
 let given = { second: Number.NaN, date: "", marks: new Map<string, number>() };
 
 export function createTemplateConversation(record: ConversationRecord): TemplateConversation {
@@ -10,7 +10,7 @@ export function createTemplateConversation(record: ConversationRecord): Template
   return { conversationId, externalType, modifyTime, isStickied, unreadCount, isBlocked, chanaged };
 }
 
-/** A mark for a conversation or a message that differs from the one before, also within one second. */
+/** A mark that differs from the last one of this id, also within one second. */
 export function createTemplateConvChanaged(id: string): string {
   const second = Math.floor(Date.now() / 1000);
   if (second !== given.second) given = { second, date: new Date(second * 1000).toUTCString(), marks: new Map() };

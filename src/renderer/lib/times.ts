@@ -3,7 +3,7 @@ import { i18n, t, tc } from "./translator.ts";
 
 /** Milliseconds since the epoch, or a date. */
 type Time = number | Date;
-/** What clock and calendar on a wall show. It is read by the UTC fields: no time zone changes it again. */
+/** A date whose UTC fields hold the local time, so that no time zone changes it again. */
 type Wall = Date;
 
 const SECOND = 1000;
@@ -16,7 +16,7 @@ const SHORT_DAYS = ["周日", "周一", "周二", "周三", "周四", "周五", 
 
 const isTwelveHours = ref(true);
 
-/** As the clock of the person's desktop shows them. Texts that stand already follow. */
+/** Uses the desktop's format. Texts on the screen are updated. */
 export function setTimeformat(format: "12h" | "24h"): void {
   isTwelveHours.value = format === "12h";
 }
@@ -28,7 +28,7 @@ const isSameYear = (a: Wall, b: Wall) => a.getUTCFullYear() === b.getUTCFullYear
 
 // Patterns
 
-/** "yyyy-MM-dd hh:mm:ss", and "q" for the quarter, "S" for milliseconds. A letter alone is not filled up with zeros. */
+/** For example "yyyy-MM-dd hh:mm:ss"; "q" is the quarter and "S" milliseconds. A single letter has no leading zero. */
 export function DateFormat(time: Time, pattern: string): string {
   return format(wallAt(time), pattern);
 }
@@ -56,14 +56,14 @@ export function addZero(value: number | string): string {
   return String(value).padStart(2, "0");
 }
 
-/** Nobody needs to be told the year they live in. */
+/** The current year is left out. */
 function dateText(wall: Wall, today: Wall, keepYear = false): string {
   return format(wall, keepYear || !isSameYear(wall, today) ? t("yyyy年M月d日") : t("M月d日"));
 }
 
 // How long ago something was
 
-/** For lists; with details for a place that has room. */
+/** A short text for lists. `isDetailed` adds the time for places with more room. */
 export function getTimeStringAuto(time: Time, isDetailed = false, now: Time = Date.now()): string {
   const past = Number(now) - Number(time);
   if (!isDetailed && past < MINUTE) return t("刚刚");
@@ -83,12 +83,12 @@ function clockText(wall: Wall): string {
   const hour = wall.getUTCHours();
   const minutes = twoDigits(wall.getUTCMinutes());
   if (!isTwelveHours.value) return `${twoDigits(hour)}:${minutes}`;
-  // English has no "00:10 AM".
+  // In English, midnight is 12 AM instead of 00 AM.
   const shown = hour > 12 || i18n.locale === "en_US" ? hour % 12 || 12 : twoDigits(hour);
   return withHalfDay(hour, `${shown}:${minutes}`);
 }
 
-/** Chinese names it before the time, English after. */
+/** Chinese names the half of the day before the time, English after it. */
 const withHalfDay = (hour: number, a: string) => (hour < 12 ? t("上午 {a}", { a }) : t("下午 {a}", { a }));
 
 export function getFavoriteTimeString(time: Time, now: Time = Date.now()): string {
@@ -110,13 +110,13 @@ export function setHistorySendMsgTime(seconds: number, now: Time = Date.now()): 
   return format(wall, isSameYear(wall, wallAt(now)) ? "M-d hh:mm:ss" : "yyyy-M-d hh:mm:ss");
 }
 
-/** The day of what somebody has sent: over a list that goes back for years. */
+/** The title above messages of one day, with the year if it is another one. */
 export function getDayTitle(seconds: number, now: Time = Date.now()): string {
   const wall = wallAt(seconds * SECOND);
   return format(wall, isSameYear(wall, wallAt(now)) ? "MM-dd" : "yyyy-MM-dd");
 }
 
-/** Minutes and seconds since then, with the hours in front when there are any. */
+/** The time since `start` in minutes and seconds, with hours if necessary. */
 export function diffTime(start: number): string {
   const seconds = getMsDiffTime(start);
   const parts = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60];
@@ -126,7 +126,7 @@ export function diffTime(start: number): string {
     .join(":");
 }
 
-/** Whole seconds since then. */
+/** The time since `start` in whole seconds. */
 export function getMsDiffTime(start: number): number {
   return Math.floor((Date.now() - start) / SECOND);
 }
@@ -167,13 +167,13 @@ export function getMeetingRangeTime(start: Time, end: Time, mode?: "day" | "date
   return `${prefix} ${DateFormat(start, "hh:mm")} - ${until}${DateFormat(end, "hh:mm")}`;
 }
 
-/** Only Chinese needs no space before the weekday. */
+/** Chinese has no space before the weekday. */
 function shortDate(time: Time): string {
   const space = i18n.locale === "en_US" ? " " : "";
   return dateText(wallAt(time), wallAt(Date.now())) + space + getWeek(time, true);
 }
 
-/** The end of a meeting, for behind its start. It names its day when that is another one. */
+/** The end of a meeting. The day is added if it differs from that of the start. */
 export function getMeetingEndTime(start: Time, end: Time): string {
   return isSameDay(start, end)
     ? getTimeStrHourAndMins(end, false)
@@ -199,7 +199,7 @@ export function getTimeStrHourAndMins(time: Time, twelveHour = isTwelveHours.val
   return withHalfDay(hour, `${twoDigits(hour > 12 ? hour - 12 : hour)}:${minutes}`);
 }
 
-/** Meetings begin at full five minutes. */
+/** The time, rounded to five minutes. */
 export function getMeetingHMTime(time: Time): string {
   const step = 5 * MINUTE;
   const wall = Math.floor(Number(wallAt(time)) / MINUTE) * MINUTE;
@@ -208,17 +208,17 @@ export function getMeetingHMTime(time: Time): string {
 
 // Days of a calendar
 
-/** Midnight, or the first moment of a day that begins later because clocks are put forward. */
+/** The first moment of a day. That is not midnight where clocks are put forward then. */
 export const startOfDay = (time: Time): Date => new Date(new Date(time).setHours(0, 0, 0, 0));
 
-/** The same hour of an earlier day. A month that is too short for that day hands it on to the next. */
+/** The same time on an earlier day. If that month is too short, the date moves into the next one. */
 export function timeBefore(time: Time, { months = 0, days = 0 }: { months?: number; days?: number }): Date {
   const date = new Date(time);
   date.setMonth(date.getMonth() - months, date.getDate() - days);
   return date;
 }
 
-/** As a headline over what was said on it. */
+/** The title above messages of one day. */
 export function dayText(seconds: number, now: Time = Date.now()): string {
   return dateText(wallAt(seconds * SECOND), wallAt(now));
 }

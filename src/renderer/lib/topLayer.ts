@@ -1,6 +1,6 @@
 import { type InjectionKey, inject, provide, shallowReactive } from "vue";
 
-/** Dialogs that have to be answered before anything else can be used, the uppermost last. */
+/** Open modal dialogs, the uppermost one last. */
 const modalDialogs = shallowReactive<HTMLDialogElement[]>([]);
 
 export const topDialog = (): HTMLDialogElement | undefined => modalDialogs.at(-1);
@@ -10,7 +10,7 @@ export function openModal(dialog: HTMLDialogElement): void {
   modalDialogs.push(dialog);
 }
 
-/** Gives the focus back to whoever had it. */
+/** Closes the dialog and returns the focus to the element that had it. */
 export function closeModal(dialog: HTMLDialogElement): void {
   const at = modalDialogs.indexOf(dialog);
   if (at >= 0) modalDialogs.splice(at, 1);
@@ -20,13 +20,13 @@ export function closeModal(dialog: HTMLDialogElement): void {
 const IN_SIGHT: InjectionKey<() => boolean> = Symbol("in sight");
 
 /**
- * Said by what keeps a page while another shows in its place. A hidden page takes its dialogs along: one that stayed
- * modal would let nobody use the other page.
+ * To be called by components that keep hidden pages. The dialogs of a hidden page are hidden too: otherwise a modal one
+ * would block the page in sight.
  */
 export function provideSight(isShown: () => boolean): void {
   const isAroundShown = useSight();
   provide(IN_SIGHT, () => isAroundShown() && isShown());
 }
 
-/** Whether the page can be seen in which the component stands. */
+/** Whether the page of this component is visible. */
 export const useSight = (): (() => boolean) => inject(IN_SIGHT, () => () => true, true);

@@ -1,7 +1,7 @@
 import { fill, type Locale, langResPath, lookUp, type TranslationTable, type Values } from "../../common/texts.ts";
 import { isMac, isWin32 } from "./platform.ts";
 
-/** Organisations may call these features otherwise. */
+/** The organisation's own names for these two features. */
 declare global {
   var _caboraName: string | undefined;
   var _notaroName: string | undefined;
@@ -17,7 +17,7 @@ let table: TranslationTable | undefined;
 /** The page's language; "system" has been resolved. */
 export const i18n = { locale: "zh_CN" as Locale, t, tc };
 
-/** A page lives in one language: only its table is loaded. */
+/** Loads the table of the page's language, which does not change afterwards. */
 export async function loadTranslations(search: string): Promise<void> {
   const lang = getLang(search);
   i18n.locale = (lang === "system" ? (new URLSearchParams(search).get("system") ?? "zh_CN") : lang) as Locale;
@@ -28,13 +28,13 @@ export async function loadTranslations(search: string): Promise<void> {
 const hasTable = (locale: Locale): locale is keyof typeof tables => Object.hasOwn(tables, locale);
 const tableFor = async (locale: Locale) => (hasTable(locale) ? (await tables[locale]()).default : undefined);
 
-/** For what somebody should be able to read who has just chosen another language. */
+/** For texts in a language that was just chosen and is not used yet. */
 export async function translatorFor(locale: Locale): Promise<typeof t> {
   const other = await tableFor(locale);
   return (key, values = {}) => finish(lookUp(other, key), values);
 }
 
-/** As it was chosen in the settings: it may be "system". */
+/** The value of the settings, which may be "system". */
 function getLang(search = location.search): string {
   return new URLSearchParams(search).get("lang") ?? "zh_CN";
 }
@@ -47,7 +47,7 @@ export function t(key: string, values: Values = {}): string {
   return finish(lookUp(table, key), values);
 }
 
-/** Chooses among the forms of a text: for one and many, or for none, one and many. */
+/** Chooses the singular or plural of a text. Some texts also have a form for zero. */
 export function tc(key: string, count: number, values: Values = {}): string {
   const forms = lookUp(table, key).split("|");
   const [none, one, many] = forms.length > 2 ? forms : [forms.at(-1), ...forms];

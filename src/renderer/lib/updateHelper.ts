@@ -20,10 +20,10 @@ const FORCED = 1;
 
 export const isForced = ({ type }: VersionData): boolean => type === FORCED;
 
-/** What is new, as a text of several lines. */
+/** The notes of a version, with line breaks. */
 export const notesOf = ({ tips = "" }: VersionData): string => tips.replaceAll("↵", "\n");
 
-/** A version of three parts stands for its first build, a running one for the build that it is. */
+/** Whether the offer is newer than this client. A version with three parts stands for its first build. */
 export function pushVersionIsBeyoundVersion(offer: VersionData | undefined, running: Manifest = manifest): boolean {
   if (!offer || !isVersion(offer.version)) return false;
   const offered = offer.version.split(".");
@@ -34,14 +34,14 @@ export function pushVersionIsBeyoundVersion(offer: VersionData | undefined, runn
   return place >= 0 && Number(offered[place] ?? 0) > Number(present[place]);
 }
 
-/** Without `versionData` nobody could say whether there is a newer version. */
+/** Without `versionData` the check has failed. */
 export async function checkUpdate(): Promise<{ versionData?: VersionData; needUpdate: boolean }> {
   const { code, data } = await requestInTime("setting/getUpdateInfo");
   if (code !== 0) return { needUpdate: false };
   return { versionData: data, needUpdate: data.hasNewVersion && pushVersionIsBeyoundVersion(data) };
 }
 
-/** Where the package of a version is kept. The empty text for anything else than digits and dots. */
+/** The path of a version's package. Empty if the version is not made of digits and dots. */
 export async function getUpgradePackagePath(version: string): Promise<string> {
   if (!isVersion(version)) return "";
   const platform = isMac() ? "darwin" : isWin32() ? "win32" : "linux";
@@ -55,7 +55,7 @@ async function agencyName(): Promise<string> {
   return code === 0 ? data.agencyName : "";
 }
 
-/** Whether this version can be installed without another download. */
+/** Whether the package of this version is downloaded. */
 export async function isPackageReady(version: string): Promise<boolean> {
   const { code, data } = await request("features/getValue", { key: "UpdateVersion" });
   if (!version || code !== 0 || data.value !== version) return false;
@@ -64,7 +64,7 @@ export async function isPackageReady(version: string): Promise<boolean> {
   return false;
 }
 
-/** A download that says it is done and leaves nothing is tried once more. */
+/** Downloads a package. If the file is missing afterwards, it is tried once more. */
 export async function downloadPackage(
   offer: VersionData,
   command: "features/downloadUpdatePackage" | "features/silentDownloadUpdatePackage",
@@ -99,7 +99,7 @@ export function setDownloadState(isDownloading: boolean): Promise<void> {
   return ipcSetGlobalAttr("upgradepack_downloading", isDownloading);
 }
 
-/** Ends the download that a person has begun. */
+/** Cancels the download that the person has started. */
 export async function abortCurrentTask(): Promise<void> {
   const taskId = await ipcGetGlobalAttr("currentDownloadTaskId");
   log(`[upgrade] abort task ${taskId}`);

@@ -7,7 +7,7 @@ import { mayLeave } from "./closing.ts";
 import { error } from "./log.ts";
 import { i18n, t } from "./translator.ts";
 
-/** The package could not even be checked. */
+/** "failed": the package could not be checked. */
 type Outcome = UpdateOutcome | "failed";
 
 const reasons: Record<Exclude<Outcome, "taken">, () => string> = {
@@ -18,11 +18,11 @@ const reasons: Record<Exclude<Outcome, "taken">, () => string> = {
   failed: () => t("网络不可用，请稍后再试"),
 };
 
-/** Hands a downloaded package to the desktop's installer and ends the client. What stands in the way is told. */
+/** Passes a downloaded package to the desktop's installer and ends the client. Failures are shown. */
 export function useInstalling() {
   const isInstalling = ref(false);
 
-  /** Without an outcome the person has changed their mind. */
+  /** Answers nothing when the person has cancelled. */
   async function install(version: string): Promise<Outcome | undefined> {
     const { appName } = customizationConfig[i18n.locale];
     const message = t("你的{a}正在运行，是否关闭后安装？", { a: appName });

@@ -9,7 +9,7 @@ import { RecentMap } from "./recentMap.ts";
 
 export type UsersById = Partial<Record<UserId, UserRecord>>;
 
-/** The store: it asks the engine, and knows who is signed in. */
+/** Implemented by the store, which asks the engine. */
 export interface UserSource {
   currentUserId(): UserId | undefined;
   getUser(query: UserQuery & { userId: UserId }): Promise<UserRecord | undefined>;
@@ -18,17 +18,17 @@ export interface UserSource {
 
 const GET = "MAIN_RENDER_USERPOOL";
 const ANSWERED_WITHIN_MS = 10_000;
-/** Stands for everybody. */
+/** The user id that stands for everybody. */
 const NOBODY = "0";
 
 const users = new RecentMap<UserId, UserRecord>(500);
 const polledIds = new Set<UserId>();
 let source: UserSource | undefined;
 let isOwner = false;
-/** Counted up when everything is forgotten: what was asked for before must not come back. */
+/** Counted up when the pool is emptied: answers to earlier requests are dropped. */
 let session = 0;
 
-/** The people whom this window has met. The main window asks the engine for all windows. */
+/** Records of all people that this window has shown. The main window asks the engine for all windows. */
 export const userPool = {
   buildDefaultOption: () => ({
     arraytype: false,
@@ -48,7 +48,7 @@ export const userPool = {
 
   getCachedByUserId: (userId: UserId): UserRecord | undefined => users.get(userId),
 
-  /** What is new goes over what is known, and the result is kept. */
+  /** Merges the record into the known one, and answers the result. */
   set(record: UserRecord): UserRecord {
     const known = users.get(record.userId);
     const merged = known && known !== record ? merge(known, record) : record;
@@ -56,7 +56,7 @@ export const userPool = {
     return merged;
   },
 
-  /** All windows shall know these records in the place of their own. */
+  /** Sends new records to all windows. */
   updateToUserPool(...records: UserRecord[]): void {
     const named = records.filter(({ userId }) => userId);
     if (named.length === 0) return;
@@ -67,7 +67,7 @@ export const userPool = {
     if (Object.keys(changed).length > 0) tell("customevent/userUpdated", changed);
   },
 
-  // Those whom the store has asked for: news of others need not be read.
+  // Only people whom the store has loaded; changes of others need not be read.
 
   addIpcPolledUserId: (userId: UserId) => void polledIds.add(userId),
   hasIpcPolledUserId: (userId: UserId): boolean => polledIds.has(userId),
@@ -80,7 +80,7 @@ export const userPool = {
     polledIds.clear();
   },
 
-  /** Once in each page, by the store. */
+  /** Called once by the store. */
   connect(store: UserSource): void {
     source = store;
     onPush((push) => {
@@ -88,12 +88,12 @@ export const userPool = {
       if (push.eventName !== "customevent/updateUserPool") return;
       const changed = push.eventData.users;
       for (const record of Object.values(changed)) if (record?.userId) users.set(record.userId, record);
-      // All windows have heard the same by now: one of them tells the views.
+      // All windows have got the records, so only one of them tells the views.
       if (isOwner) userPool.userUpdateBroadcast(changed);
     }, "userPool");
   },
 
-  /** Makes this window the one that the others ask. */
+  /** Makes this window the one that others ask. */
   register(): void {
     if (isOwner) return;
     isOwner = true;
@@ -103,7 +103,9 @@ export const userPool = {
   },
 };
 
-/** Each person once. With `arraytype` a list in the order asked, without those who cannot be found. */
+/**
+ * Each person is asked for once. With `arraytype` the answer is a list in the order of the ids, without unknown people.
+ */
 async function getsByUserIdArr(userIds: UserId[], query: UserQuery & { arraytype: true }): Promise<UserRecord[]>;
 async function getsByUserIdArr(userIds: UserId[], query?: UserQuery & { arraytype?: false }): Promise<UsersById>;
 async function getsByUserIdArr(
@@ -114,7 +116,7 @@ async function getsByUserIdArr(
   return arraytype ? [...found.values()] : Object.fromEntries(found);
 }
 
-/** By the ids that were asked for: some are those of the cloud service. */
+/** The result has the given ids as keys, some of which may be ids of the cloud service. */
 async function find(userIds: UserId[], query: UserQuery): Promise<Map<UserId, UserRecord>> {
   const wanted = [...new Set(userIds)].filter((id) => id && String(id) !== NOBODY);
   const found = new Map<UserId, UserRecord>();
@@ -137,7 +139,7 @@ async function fetchUsers(userIds: UserId[], query: UserQuery): Promise<UserReco
   const mainId = isOwner ? undefined : await ipcGetMainWinId();
   if (!mainId) return askSource(userIds, query);
   return new Promise((resolve) => {
-    // The main window may be gone, or not as far yet.
+    // If the main window does not answer, this window asks the engine itself.
     const late = setTimeout(() => resolve(askSource(userIds, query)), ANSWERED_WITHIN_MS);
     ipcSendToWithCallback(mainId, GET, userIds, query).then((records) => {
       clearTimeout(late);
@@ -160,12 +162,12 @@ function isGoodEnough(record: UserRecord, query: UserQuery): boolean {
   return !query.needAvatar || !record.avatarUrl || hasOwnAvatar(record);
 }
 
-/** They may be called otherwise, or have other people: whoever shows them asks anew. */
+/** Removes departments from all records, because they may have been renamed or changed. */
 function forgetDepartments(): void {
   for (const record of [...users.values()]) users.set(record.userId, { ...record, allDepartmentInfo: undefined });
 }
 
-/** Somebody else may have fetched the picture since the record was. */
+/** Whether the record has a picture. It may have been loaded after the record. */
 function hasOwnAvatar(record: UserRecord): boolean {
   const fetched = fileCache.getAvatar(record.avatarUrl);
   if (fetched) record.avatarLocalPath = fileInLocal(fetched);
@@ -173,11 +175,11 @@ function hasOwnAvatar(record: UserRecord): boolean {
   return path !== undefined && path !== "" && path !== defaultAvatar;
 }
 
-/** An answer may leave out what an earlier one had. */
+/** Keeps known fields that the new record lacks. */
 function merge(known: UserRecord, news: UserRecord): UserRecord {
   const kept: Partial<UserRecord> = { joinTime: known.joinTime };
   for (const field of ["corpName", "unitName"] as const) if (!news[field]) kept[field] = known[field];
-  // A number that was held back has been asked for since.
+  // Keeps a hidden phone number that the person has already seen.
   if (!news.mobile && news.isMobileFilterModeOn && news.hasMobile) kept.mobile = known.mobile;
   const told = Object.entries(news).filter(
     ([, value]) => value !== undefined && !(Array.isArray(value) && !value.length),

@@ -4,12 +4,12 @@ import type { InstallationSettings, PersonalSettings, SettingsDocument } from ".
 import type { SettingsChange } from "../../bridge/settingsRequests.ts";
 
 type Item = keyof PersonalSettings;
-/** A person's id reaches that person's settings. */
+/** The id of a person is the key of that person's settings. */
 type Key = keyof InstallationSettings | UserId;
-/** The empty text before anybody has signed in. */
+/** An empty text before the first sign-in. */
 type Personal = Partial<PersonalSettings> | "" | undefined;
 
-// The settings of the person who signed in last.
+// Settings of the person who signed in last.
 
 export async function get(reload?: boolean): Promise<Personal> {
   const document = await read(reload);
@@ -40,7 +40,7 @@ export function delItem(key: Item, reload?: boolean): Promise<void> {
   return apply({ of: "user", key, remove: true }, reload);
 }
 
-// The settings of the installation.
+// Settings of the installation.
 
 export async function getWith<Name extends Key>(key: Name, reload?: boolean): Promise<SettingsDocument[Name]> {
   return (await read(reload))[key];
@@ -62,7 +62,7 @@ function read(reload?: boolean): Promise<SettingsDocument> {
   return ipcInvoke("read_user_setting", reload);
 }
 
-/** Both requests leave at once, so that a later change of this page cannot overtake this one. */
+/** Both requests are sent at once, so that later changes of this page cannot come between them. */
 async function apply(change: SettingsChange, reload?: boolean): Promise<void> {
   await Promise.all([reload && read(reload), ipcInvoke("change_user_setting", change)]);
 }

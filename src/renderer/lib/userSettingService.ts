@@ -14,7 +14,7 @@ export async function isSetAutoLogin(): Promise<boolean> {
 
 export const canAutoLoginBySetting = isSetAutoLogin;
 
-/** Whether the person may go on without a mobile number. Without an id: who signed in last. */
+/** Whether the person may skip adding a phone number. Without an id, the person who signed in last. */
 export async function isSkipedBind(userId?: UserId): Promise<boolean> {
   const isSkiped = userId ? (await getWith(userId))?.isNocheckMobile : await getItem("isNocheckMobile");
   return isSkiped === true || isSkiped === "true";
@@ -32,9 +32,9 @@ export function setLastUserId(id: UserId): Promise<void> {
   return setWith("lastLoginUserId", id);
 }
 
-/** The order matters: the second record belongs to whom the first one names. */
+/** In this order, because the second value is stored for the person that the first one names. */
 export async function setLastUser({ userId }: { userId: UserId }): Promise<void> {
-  // What cannot be stored now holds all the same, and is stored with the next change: it keeps nobody out.
+  // A value that cannot be stored now is used all the same, and stored with the next change. The sign-in must not fail.
   await setWith("lastLoginUserId", userId, true).catch(() => {});
   await setItem("userInfo", { userId }).catch(() => {});
 }

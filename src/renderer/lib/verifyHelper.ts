@@ -3,7 +3,7 @@ import { isNaN as isEmpty } from "../../common/stringHelper.ts";
 import { t } from "./translator.ts";
 import { getWith, setWith } from "./userSetting.ts";
 
-// What an input deletes while a person types.
+// Characters that are removed while somebody types.
 export const phoneReg = /\D/g;
 export const codeReg = /\D/g;
 export const portReg = /\D/g;
@@ -11,7 +11,7 @@ export const ipReg = /[^a-z\d.-]/gi;
 export const agencyNameReg = /[^a-z\d]/gi;
 export const agencyNameRegReplace = /\s+/g;
 
-// What a finished text looks like.
+// Patterns for complete texts.
 export const emailReg = /^[a-z\d]+([_.][a-z\d]+)*@[a-z\d]+([_.][a-z\d]+)*\.[a-z]{2,3}$/i;
 export const passwordReg = /^(?!\d+$)(?![a-z]+$)[a-z\d]{8,16}$/i;
 
@@ -27,7 +27,7 @@ export const verifyPhone = isNumber;
 export const verifyCode = isNumber;
 export const verifyEmail = (value: unknown) => verify(value, emailReg);
 export const verifyPassword = (value: unknown) => verify(value, passwordReg);
-/** These two find what does not belong there. */
+/** These patterns match characters that are not allowed. */
 export const verifyIp = (value: unknown) => verify(value, ipReg);
 export const verifyPort = (value: unknown) => verify(value, portReg);
 
@@ -42,7 +42,7 @@ const DAY = 24 * 60 * 60 * 1000;
 const DEVICE_LIMIT = 70;
 const ACCOUNT_LIMIT = 35;
 
-/** To be asked before each request for a code; `updateVerifyCodeCount` counts the request afterwards. */
+/** Checks the limit before a code is requested. `updateVerifyCodeCount` counts the request afterwards. */
 export async function countLimitCheck(
   account: string,
 ): Promise<{ isOverLimit: true } | { isOverLimit: false; count: number }> {
@@ -59,7 +59,7 @@ export async function getVerifyCodeCount(
   return { isOverDeviceLimit: deviceCount > DEVICE_LIMIT, accountCount: freshCount(record[account]) };
 }
 
-/** Another window may have asked for codes since `count` was read: its requests stay counted. */
+/** Adds to the stored count, because another window may have requested codes meanwhile. */
 export async function updateVerifyCodeCount(account: string, count: number): Promise<void> {
   const record = await readRecord();
   const entry = { date: Date.now(), count: Math.max(count, freshCount(record[account])) + 1 };

@@ -4,7 +4,7 @@ import { pageHash } from "../../common/windowConfig.ts";
 
 let baseUrl: SharedData["winURL"] | undefined;
 
-/** The host's address follows the language setting; a page keeps the language that it began with. */
+/** Read once: the host's address changes with the language setting, but a page keeps its language. */
 export function getBaseWinUrl(): string {
   baseUrl ??= ipcInvokeSync("get_global_attribute", "sharedObject.winURL") as SharedData["winURL"];
   return baseUrl;

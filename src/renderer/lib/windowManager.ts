@@ -16,7 +16,9 @@ import { WindowType } from "../../common/windowConfig.ts";
 type Operations = WindowOperations<CallbackObject>;
 type OnClose = () => void;
 
-/** Windows belong to the host. Each operation answers with the window's id, or nothing while that window is opening. */
+/**
+ * Opens windows through the host. Each operation answers the window's id, or nothing while that window is being opened.
+ */
 export const windowManager = {
   isOpen: async (type: WindowType) => Boolean(await ask("isOpenWithType", type)),
   closeWinWithType: (types: WindowType | WindowType[]) => ask("closeWin", ...[types].flat()),
@@ -31,7 +33,7 @@ export const windowManager = {
   showFavoriteWin: (onClose?: OnClose) => ask("showFavoriteWin", { closeCb: callback(onClose) }),
   showDebugWin: () => ask("showDebugWin"),
   showDockerWin: () => ask("showDockerWin"),
-  /** The person's own profile, to edit. */
+  /** Opens the person's own profile. */
   showNoticeWin: () => ask("showNoticeWin"),
   showGroupManageWin: ({ conversationId }: WindowParams["groupmanage"], onClose?: OnClose) =>
     ask("showGroupManageWin", { conv: { conversationId }, closeCb: callback(onClose) }),
@@ -50,9 +52,9 @@ export const windowManager = {
   showContactSelector: (param: ContactSelection) => ask("showContactSelector", { param }),
   showMiniChatSelector: (param: DocumentChatSelection) => ask("showMiniChatSelector", { param }),
   showEmotionPicker: (place: Point) => ask("showEmotionPicker", place),
-  /** A line beside what it is about, which goes by itself. */
+  /** Shows a short text beside an element. It disappears by itself. */
   showTipsWin: (param: Omit<WindowParams["tipsWin"], "winId">) => ask("showTipsWin", { param }),
-  /** Somebody chooses what to show to others. `cbChannel` hears the `CaptureSource`. */
+  /** Lets the person choose a screen or window to show. The `CaptureSource` comes by the message `cbChannel`. */
   showScreenSelect: (param: Selection) => ask("showScreenSelect", { param }),
   showImgPreviewWin: (param: WindowParams["imgPreview"]) => ask("showImgPreviewWin", { param }),
   showCaboraSelectWin: ({ closeCb }: { closeCb?: OnClose }) =>
@@ -62,10 +64,10 @@ export const windowManager = {
   showCaboraApplyingPermission: ({ closeCb, storeId = "" }: { closeCb?: OnClose; storeId?: string }) =>
     ask("showCaboraApplyingWin", { closeCb: callback(closeCb), storeId }),
 
-  /** Pages ask `openBrowser`, which knows when this is wanted. */
+  /** Use `openBrowser` instead, which decides when a window is needed. */
   showBrowserWin: (params: Operations["showBrowserWin"][0]["params"]) => ask("showBrowserWin", { params }),
 
-  // Windows that get the events of a call: the host has to know them.
+  // Windows that get the events of a call. The host is told their ids.
   showRemoteWin: (params: WindowParams["remote"]) => tellHost("setRemoteWinId", ask("showRemoteWin", { params })),
   showRemoteCallingWin: (params: WindowParams["remoteCallingWin"]) =>
     tellHost("setRemoteCallingWinId", ask("showRemoteCallingWin", { params })),
@@ -83,7 +85,7 @@ export const windowManager = {
   showPassiveAuthWin: async (params: AuthorisationInvitation) =>
     ask("showPassiveAuthWin", { params, screen: await primaryDisplay() }),
 
-  // The page's own title bar.
+  // Changes of the page's own title bar.
   hideTopBar: () => ipcRenderToMain("hideTopBar"),
   toSetThemeGray: () => ipcRenderToMain("onThemeGray"),
   toOnlyShowClose: () => ipcRenderToMain("setTopMaxAndMini"),

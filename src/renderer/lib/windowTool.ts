@@ -12,7 +12,7 @@ export const defaultHotKeys = {
   focusSearch: "Alt+S",
 } as const;
 
-/** Where the settings document keeps each size. */
+/** The keys of sizes in the settings document. */
 export const resizeViewType = {
   mainWinSize: "mainWinSize",
   browserWinSize: "browserWinSize",
@@ -22,7 +22,7 @@ export const resizeViewType = {
   homeSearchList: "homeSearchList",
   workbanch: "workbanch",
   historySearch: "historySearch",
-  /** One height for both editors. */
+  /** Both editors share one height. */
   workbenchEditor: "homeEditor",
 } as const;
 
@@ -38,13 +38,13 @@ export function getValue(key: Pane): Promise<number | undefined>;
 export async function getValue(key: Pane): Promise<number | undefined> {
   if (!memValue.get(key)) {
     const stored = await getWith(key);
-    // What was saved during the wait is newer.
+    // A value that was saved in the meantime is newer.
     if (stored && !memValue.get(key)) memValue.set(key, stored);
   }
   return getValueFromCache(key);
 }
 
-/** For drawing without a wait: the default until the size has been read once. */
+/** For drawing at once: the default until the size has been read. */
 export function getValueFromCache(key: PaneWithDefault): number;
 export function getValueFromCache(key: Pane): number | undefined;
 export function getValueFromCache(key: Pane): number | undefined {
@@ -60,7 +60,7 @@ export function saveLayoutSize(key: Pane, value: number): Promise<void> {
   return setWith(key, value);
 }
 
-/** The host reads these at the next start. */
+/** Used by the host at the next start. */
 export async function saveWinBounds(key: "mainWinSize", bounds: HomeBounds | undefined): Promise<void> {
   if (!bounds) return;
   const { x, y, width, height } = bounds.unmaximized ?? bounds;
@@ -77,7 +77,7 @@ export async function getWinBounds(key: "browserWinSize"): Promise<Partial<Bound
   return (await getItem(key)) ?? {};
 }
 
-/** Bounds of the given size in the middle of a window; nothing when the window has gone. */
+/** Bounds of this size, centred in a window. Nothing when that window is closed. */
 export async function buildBoundsOnBase(id: WindowId, width: number, height: number): Promise<Bounds | undefined> {
   const base = await ipcInvokeWindow(id, "getBounds");
   if (!base) return undefined;

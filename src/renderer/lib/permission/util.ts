@@ -30,7 +30,7 @@ export function showPermissionToast(tips: string): void {
   if (tips) toast(tips);
 }
 
-/** Whether a version in numbers and dots is at least the other. */
+/** Whether a version, written in numbers and dots, is at least the other one. */
 export function compareVersion(version: string, least = CLOUD_SERVER): boolean {
   if (!version || !least) return false;
   const [have, need] = [version, least].map((text) => text.split(".").map((part) => Number.parseInt(part, 10)));

@@ -2,7 +2,10 @@ import type { UserRecord } from "../../../bridge/people.ts";
 import { ACTION, CODE } from "./constant.ts";
 import { $permission } from "./permission.ts";
 
-/** Who has not accepted yet can be visited: the chat says what is missing. A refusal explains itself. */
+/**
+ * Whether the chat with this person can be opened. It can before they have accepted: the chat then says what is
+ * missing. A refusal is shown.
+ */
 export function mayVisit(user: UserRecord): Promise<boolean> {
   return new Promise((resolve) =>
     $permission.checkPermission({ action: ACTION.goChat, user }, ({ code }) =>
@@ -11,7 +14,7 @@ export function mayVisit(user: UserRecord): Promise<boolean> {
   );
 }
 
-/** Some may want to be asked first. Who they are has been said by then. */
+/** Whether a group with these people can be created. Those who have to be asked first are named to the person. */
 export function mayGather(users: UserRecord[]): Promise<boolean> {
   return new Promise((resolve) =>
     $permission.checkPermission({ action: ACTION.addGroupMember, users }, ({ code }) => resolve(code === CODE.success)),

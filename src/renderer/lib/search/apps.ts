@@ -10,13 +10,13 @@ import { MOST, withoutRepeats } from "./merging.ts";
 
 export type AppMap = Record<AppId, WorkbenchApp>;
 
-/** With those applications of the workbench that the engine has left out: nobody has written in them yet. */
+/** Adds applications of the workbench without messages, which the engine's search leaves out. */
 export async function filterAppsInAll(
   found: readonly ConversationInRow[],
   keyword: string,
   appMap: AppMap,
 ): Promise<ConversationInRow[]> {
-  const isWhole = found.some(({ creatorId }) => creatorId === "0"); // the engine has looked through them all
+  const isWhole = found.some(({ creatorId }) => creatorId === "0"); // the engine has searched all applications
   const known = new Set(found.map(({ creatorId }) => String(creatorId)));
   const isCalled = await loadKeySearch();
   const missing = Object.values(appMap)
@@ -44,7 +44,7 @@ function conversationOfApp(app: WorkbenchApp): ConversationInRow {
   };
 }
 
-/** Those of the workbench alone. Without an answer those that this window knows. */
+/** Searches only the workbench. Without an answer of the engine, the applications known here are searched. */
 export async function searchWorkbench(keyword: string, appMap: AppMap): Promise<Answer> {
   const { code, data } = await requestInTime("conversation/search", {
     searchType: "workbench",

@@ -8,7 +8,7 @@ export interface ContactSearch {
   keyword: string;
   userCount: number;
   departmentCount: number;
-  /** Colleagues alone. */
+  /** Only colleagues. */
   shouldFilterExternalUsers?: boolean;
 }
 
@@ -17,15 +17,15 @@ export type ContactNode = RankedUser | DepartmentRecord | ConversationInRow;
 interface FoundContacts {
   searchUsers: RankedUser[];
   searchDepartments: DepartmentRecord[];
-  /** Groups that the person has saved. */
+  /** Saved groups. */
   conversations: ConversationInRow[];
-  /** What the server adds to the nodes that a view has made of these. Until then it says that it is still searching. */
+  /** Results of the server, to be added to the nodes that the view has made of the others. */
   addFromServer: Promise<(shown: readonly ContactNode[]) => ContactNode[]>;
-  /** Of what is known here: nothing was found, or nobody has answered. */
+  /** The engine has not answered, so an empty result means nothing. */
   hasFailed: boolean;
 }
 
-/** In the organisation's directory: first what is known here. */
+/** Searches the directory. Answers with what is known on this machine; the server's results follow. */
 export async function searchContact(asked: ContactSearch): Promise<FoundContacts> {
   const { keyword, userCount, departmentCount } = asked;
   const [people, departments, saved] = await Promise.all([
@@ -59,7 +59,7 @@ async function ask(search: Parameters<typeof requestInTime<"conversation/searchU
   return { code, data: code === 0 ? data : {} };
 }
 
-/** Where nothing else says why somebody was found, their department tells who it is. */
+/** Adds a person's department if nothing else says why they were found. */
 function described(
   data: DataOf<"conversation/searchUserAndConver">,
   { userCount, shouldFilterExternalUsers }: ContactSearch,
@@ -86,7 +86,7 @@ function withMore(
   return shown.toSpliced(at, 0, ...added);
 }
 
-/** Of a person, a department or a conversation. */
+/** The id of a person, a department or a conversation. */
 export function nodeId(
   node: Pick<UserRecord, "userId"> | Pick<DepartmentRecord, "departmentId"> | Pick<ConversationInRow, "conversationId">,
 ): string {

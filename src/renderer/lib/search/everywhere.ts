@@ -6,7 +6,7 @@ import { requestInTime } from "../requestInTime.ts";
 import { type AppMap, filterAppsInAll } from "./apps.ts";
 import { FEW, MOST, mergeData, type RankedUser, usersOf, withoutRepeats } from "./merging.ts";
 
-/** Asked for at first. With fewer than `FEW.user` the server is waited for. */
+/** The number of people in the first request. If fewer than `FEW.user` are found, the server's answer is awaited. */
 const USERS_AT_FIRST = 7;
 
 export interface FoundEverywhere {
@@ -15,19 +15,19 @@ export interface FoundEverywhere {
   users: RankedUser[];
   conversations: ConversationInRow[];
   apps: ConversationInRow[];
-  /** Of groups that were found by a member. */
+  /** For groups that were found by a member: that member. */
   matchedMembers: Partial<Record<ConversationId, MatchedMember>>;
-  /** All people, for whoever wants to see more than the first. */
+  /** Loads all found people. */
   moreUsers: () => Promise<RankedUser[]>;
 }
 
-/** `own`: conversations that only this window knows by name. */
+/** `own`: conversations whose names only this window knows. */
 export async function chatSearch(
   keyword: string,
   { appMap, own }: { appMap: AppMap; own: readonly ConversationInRow[] },
 ): Promise<FoundEverywhere> {
   const { users: near, apps, isSilent, ...local } = await chatSearchLocal(keyword, USERS_AT_FIRST);
-  // Nobody waits twice for an engine that does not answer.
+  // If the engine has not answered the first request, there is no second one.
   const far = isSilent ? Promise.resolve([]) : chatSearchServer(keyword);
   const isFar = near.length < FEW.user;
   const users = isFar ? mergeData(near, await far) : near;
@@ -64,7 +64,7 @@ async function chatSearchLocal(keyword: string, userCount: number) {
   };
 }
 
-/** Nobody, when it does not answer. */
+/** Empty when the server does not answer. */
 async function chatSearchServer(keyword: string): Promise<RankedUser[]> {
   const { code, data } = await requestInTime("conversation/searchUserAndConver", {
     searchType: "server",
@@ -77,7 +77,7 @@ async function chatSearchServer(keyword: string): Promise<RankedUser[]> {
   return code === 0 ? usersOf(data, MOST) : [];
 }
 
-/** Without the server. */
+/** People who are known on this machine. */
 async function knownHere(keyword: string): Promise<RankedUser[]> {
   const { code, data } = await requestInTime("conversation/searchUserAndConver", {
     searchType: "user",

@@ -3,14 +3,14 @@ import type { DataOf } from "../../../bridge/native.ts";
 
 type Found = { userId?: string; conversationId?: string };
 
-/** Of each group at first: the rest is behind "查看更多". */
+/** How many entries of each group are shown at first. */
 export const FEW = { user: 3, conv: 5, app: 5 };
-/** However common a name is. */
+/** The limit for each group. */
 export const MOST = 200;
 
 /**
- * A list with what another one adds. The server names those who fit best last: its list is gone through from the end.
- * It is taken as it stands when there is nothing to add it to.
+ * Adds the server's results to a list. The server puts the best ones last, so its list is read from the end. If there
+ * is nothing to add it to, it is used as it is.
  */
 export function mergeData<Item extends Found>(base: readonly Item[], extra: readonly Item[], limit = MOST): Item[] {
   if (base.length === 0) return [...extra];
@@ -25,7 +25,7 @@ export function mergeData<Item extends Found>(base: readonly Item[], extra: read
   return merged;
 }
 
-/** `frequence`: how much the asker has to do with them. */
+/** `frequence`: how often the two are in contact. */
 export type RankedUser = FoundUser & { frequence?: number };
 
 export function usersOf(

@@ -7,23 +7,23 @@ import { FEW, type RankedUser } from "./merging.ts";
 
 export type Group = "user" | "conv" | "app";
 
-/** `idx` is the only one of its kind in a list. */
+/** `idx` is unique in a list. */
 export type ResultRow =
-  /** `titleAction` shows all of the group, or the first ones alone again. */
+  /** `titleAction` shows all entries of the group, or only the first ones again. */
   | { idx: Group; type: "title"; title: string; titleAction: string }
   | { idx: string; type: "user"; user: RankedUser }
-  /** `member`: the group was found by them. */
+  /** `member`: the member by whom the group was found. */
   | { idx: string; type: "conversation"; conversation: ConversationInRow; member?: MatchedMember }
   | { idx: "openHistory" | "searchPhone" | "moreApps"; type: "action"; actionName: string };
 
 export interface RowOptions {
-  /** Groups that are shown whole. */
+  /** Groups whose entries are all shown. */
   expanded?: ReadonlySet<Group>;
-  /** Those of a whole group: at first not all people are asked for. */
+  /** All found people, which are only loaded when the group is expanded. */
   allUsers?: readonly RankedUser[];
-  /** To choose somebody to write to: programs do not answer, and the folder leads on to more chats. */
+  /** For choosing a recipient: applications are left out, and the folder leads to more chats. */
   isPicker?: boolean;
-  /** People outside may be looked for by their number. */
+  /** Offers to search people outside by their phone number. */
   maySearchPhone?: boolean;
 }
 
@@ -49,7 +49,7 @@ export function initBuildResItems(found: FoundEverywhere, options: RowOptions = 
   ];
 }
 
-/** Without any titles: there is nothing else. */
+/** The rows of a search for applications, without titles. */
 export function appRows(apps: readonly ConversationInRow[], isWhole: boolean): ResultRow[] {
   if (apps.length <= FEW.app) return apps.map(conversationRow);
   const more: ResultRow = { idx: "moreApps", type: "action", actionName: isWhole ? t("收起") : t("显示更多") };
@@ -60,7 +60,7 @@ const userRow = (user: RankedUser): ResultRow => ({ idx: user.userId, type: "use
 const conversationRow = (conversation: ConversationInRow) =>
   ({ idx: conversation.conversationId, type: "conversation", conversation }) as const;
 
-/** What was said is found in a window of its own. */
+/** Opens the message manager, which searches the messages. */
 const historyRow = (): ResultRow => ({ idx: "openHistory", type: "action", actionName: t("查看相关聊天记录") });
 
 const isPhone = (keyword: string) => /^\d{6,}$/.test(keyword);

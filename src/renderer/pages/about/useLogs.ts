@@ -14,7 +14,7 @@ const FILE_ASSISTANT = "FILEASSIST" as ConversationId;
 const FAILED_FOR_MS = 3000;
 const DONE_FOR_MS = 2000;
 
-/** What the client has logged goes to colleagues, to the person's own files or into a folder. */
+/** Sends the client's logs to colleagues or to the person's own files, or saves them in a folder. */
 export function useLogs() {
   const tip = ref("");
   const isPacking = ref(false);

@@ -1,4 +1,7 @@
-/** The screen to choose a part of has a page of its own: it waits from the start on, so it carries nothing of the others. */
+/**
+ * The page for choosing a part of the screen. It is separate, because it is loaded at the start and should contain
+ * nothing of other pages.
+ */
 import "../../styles/tokens.css";
 import "../../styles/base.css";
 import { createApp } from "vue";

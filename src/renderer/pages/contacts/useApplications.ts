@@ -4,7 +4,7 @@ import { usePushes, useWindowMessage } from "../../lib/listening.ts";
 import { useContact } from "../../store/modules/Contact.ts";
 import { useIsSeen } from "../../store/seen.ts";
 
-/** The list of those who want to be contacts is current while it is on show, and counts as read once somebody sees it. */
+/** Keeps the list of applications up to date while it is shown, and marks it as read when the person sees it. */
 export function useApplications(isOnShow: () => boolean): void {
   const contact = useContact();
   const isSeen = useIsSeen();
@@ -19,6 +19,6 @@ export function useApplications(isOnShow: () => boolean): void {
   usePushes(({ eventName }) => {
     if (eventName === "profile/applyUserChange" || eventName === "profile/externalListChange") renew();
   });
-  // From a card in another window.
+  // Sent by a card in another window.
   useWindowMessage("refreshContactAfterAccept", renew);
 }

@@ -10,7 +10,7 @@ const NO_PARAMETERS = JSON.stringify({ "": "" });
 
 export const PRESETS = [{ invoke: "profile/syncCorpConfig", params: NO_PARAMETERS, desc: "刷新水印" }];
 
-/** Sends the engine whatever somebody types, and remembers it. */
+/** Sends typed commands to the engine, and remembers them. */
 export function useConsole() {
   const command = ref("");
   const params = ref(NO_PARAMETERS);
@@ -90,7 +90,7 @@ function parsed(text: string): unknown {
   }
 }
 
-/** The settings lie on the disk as they are: no password goes there. */
+/** The settings are stored unencrypted, so passwords are removed. */
 export function withoutPasswords(args: unknown, typed: string): string {
   let hasAny = false;
   const text = JSON.stringify(args, (key, value) => {

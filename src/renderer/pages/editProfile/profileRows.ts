@@ -9,18 +9,18 @@ export interface FieldRules {
 }
 
 export interface Row {
-  /** Names it among the edits. Two custom fields may have one label. */
+  /** The key of the row in `Edits`, because two custom fields may have the same label. */
   key: string;
   label: string;
   kind: "text" | "gender" | "mobile" | "link" | "unknown";
   value: string;
-  /** Where a link leads. */
+  /** The address of a link. */
   url?: string;
   isFixed: boolean;
   custom?: CustomField;
 }
 
-/** What the person has changed, by the key of its row. */
+/** Changed values, by the keys of their rows. */
 export type Edits = Record<string, { value: string; url?: string }>;
 
 type Profile = Partial<UserRecord>;
@@ -28,7 +28,7 @@ type Profile = Partial<UserRecord>;
 const TEXT = 0;
 const LINK = 1;
 
-/** A record may arrive late: what the person has touched stays as it is. */
+/** The rows of the profile. Edited values are kept when the record arrives late. */
 export function rowsOf(user: Profile, rules: FieldRules, edits: Edits, hasUnits = false): Row[] {
   const isFixed = (field: keyof typeof ProfileField) => rules.noEditDefaultFields.includes(ProfileField[field]);
   const isGone = (field: keyof typeof ProfileField, isHidden?: boolean) => isHidden && isFixed(field);
@@ -79,7 +79,7 @@ export function aliasProblem(alias: string): string {
 
 type Changes = PeopleCommands["profile/ModifyUserInfo"]["args"];
 
-/** Only what the person has touched: the rest may have changed elsewhere meanwhile. */
+/** Only edited fields, because others may have been changed elsewhere. */
 export function changesIn(rows: readonly Row[], edits: Edits): Changes {
   const textOf = (key: string) => edits[key]?.value;
   const gender = textOf("gender");

@@ -5,10 +5,10 @@ import { countLimitCheck, updateVerifyCodeCount, verifyHint } from "../../lib/ve
 
 const WAIT_MS = 60_000;
 
-/** Goes on while the dialog is closed. */
+/** When the next code can be requested. Kept while the dialog is closed. */
 const until = ref(0);
 
-/** Has a code sent to a number, once a minute and not without end. */
+/** Requests codes for a phone number, at most one a minute and a limited number a day. */
 export function useBindingCode() {
   const now = ref(performance.now());
   const isSending = ref(false);
@@ -18,7 +18,7 @@ export function useBindingCode() {
   onBeforeUnmount(() => clearInterval(step));
   const left = computed(() => Math.max(0, Math.ceil((until.value - now.value) / 1000)));
 
-  /** Why there is none, or an empty text. */
+  /** Answers why no code was sent, or an empty text. */
   async function send(internationCode: string, mobile: string): Promise<string> {
     if (left.value > 0 || isSending.value || !mobile) return "";
     isSending.value = true;

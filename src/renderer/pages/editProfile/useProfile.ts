@@ -11,7 +11,7 @@ import { useUser } from "../../store/modules/User.ts";
 import { unitMixin } from "../../store/unitMixin.ts";
 import { aliasProblem, changesIn, type Edits, type FieldRules, rowsOf } from "./profileRows.ts";
 
-/** One's own profile with what has been changed in it, and what may be. */
+/** The person's own profile with unsaved changes, and which fields can be changed. */
 export function useProfile() {
   const user = useUser();
   const rules = shallowRef<FieldRules>();
@@ -20,10 +20,10 @@ export function useProfile() {
   const hasUnits = ref(false);
   const edits = reactive<Edits>({});
   const isSaving = ref(false);
-  /** The picture that was just chosen. */
+  /** The newly chosen picture. */
   const picture = ref<string>();
 
-  /** Where the directory hides the person, only the main window has been told of them. */
+  /** In a hidden directory only the main window knows the person's departments, so it is asked. */
   const hiddenDepartments = shallowRef<DepartmentChain[]>();
 
   const record = computed(() => {
@@ -71,7 +71,7 @@ export function useProfile() {
     });
   });
 
-  /** Whether everything is kept. */
+  /** Answers whether everything was saved. */
   async function save(): Promise<boolean> {
     if (problem.value || isSaving.value) return false;
     const changes = changesIn(rows.value, edits);

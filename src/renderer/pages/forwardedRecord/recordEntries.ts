@@ -7,19 +7,19 @@ import { DateFormat } from "../../lib/times.ts";
 /** A message inside a record. */
 export type RecordEntry = PageMessage &
   Pick<PageForwardedMessage, "from" | "showConvNickName" | "saasUin" | "uin"> & {
-    /** A record inside the record as it came, with all its levels. */
+    /** For a record inside the record: its complete contents. */
     whole?: PageForwardedRecord;
   };
 
-/** Records inside records are shown down to here: the window's own one is the first. */
+/** Inner records can be opened down to this level. The window's own record is the first. */
 export const LEVELS = 3;
 
 /**
- * The messages of a record and of those inside it, the oldest first, each as any other message. They share the id of
- * the message that holds them all: their number, which counts through all levels, tells them and their files apart.
+ * The messages of a record and of inner records, the oldest first, in the form of other messages. All have the id of
+ * the message that contains the record. They are distinguished by a number that counts through all levels.
  */
 export function entriesOf({ forwardMessage, messageId, conversationId }: Partial<PageMessage>): RecordEntry[] {
-  // A selection that was put together here has no id yet.
+  // A record made of selected messages has no id yet.
   const checkedFrom = messageId && /^\d+$/.test(messageId) ? transToBigInt(messageId) : undefined;
   let count = 0;
 
@@ -50,7 +50,7 @@ export function entriesOf({ forwardMessage, messageId, conversationId }: Partial
   return listed(forwardMessage?.messages ?? [], 1);
 }
 
-/** As it came, for whoever takes it out of the window. */
+/** The message in its original form, for use outside of the window. */
 export const asGiven = (entry: RecordEntry): RecordEntry =>
   entry.whole ? { ...entry, forwardMessage: entry.whole } : entry;
 
@@ -60,7 +60,7 @@ const isTime = (seconds: number | undefined): seconds is number =>
 export const timeText = ({ sendTime }: RecordEntry): string =>
   sendTime ? `${DateFormat(sendTime * 1000, "MM-dd hh:mm")} ` : "unknown";
 
-/** The day on which all was said, or the first and the last one. `until`: of messages that are on their way. */
+/** The day of the messages, or the first and the last day. `until`: the end, when some are still being loaded. */
 export function rangeDate(entries: readonly RecordEntry[], until?: number): string {
   const times = entries.map(({ sendTime }) => sendTime).filter((time) => time > 0);
   const dayOf = (time?: number) => (isTime(time) ? DateFormat(time * 1000, "yyyy-MM-dd") : "");
@@ -68,7 +68,7 @@ export function rangeDate(entries: readonly RecordEntry[], until?: number): stri
   return first === last ? first : `${first} - ${last} `;
 }
 
-/** In a copy these stand for what is no text. Other programs get them, whatever language the client speaks. */
+/** Words for copied messages that are no text. They are not translated, because other programs get them. */
 const IN_COPIES: [rule: MessageRule, words: (entry: RecordEntry) => string | undefined][] = [
   [isTextMsg, ({ originalStr }) => originalStr],
   [isLinkMsg, ({ title, url }) => `${title} ${url}`],

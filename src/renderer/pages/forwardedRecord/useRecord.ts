@@ -21,41 +21,43 @@ import { entriesOf, type RecordEntry, rangeDate, timeText } from "./recordEntrie
 
 export interface Row {
   entry: RecordEntry;
-  /** 0 in the window's own record. */
+  /** 0 for messages of the window's own record. */
   depth: number;
-  /** Of a record: what is in it stands below it. */
+  /** For an inner record: its messages are shown below. */
   isOpen: boolean;
 }
 
 const source = MessageSource.forward;
-/** Stands for the window's own record among those that are open. */
+/** The key of the window's own record among the open ones. */
 const TOP = "";
-/** As many as fill a window. */
+/** Enough to fill a window. */
 const FIRST_PART = 20;
 const PART = 100;
-/** A busy machine may never be idle. */
+/** A busy page may never become idle: after this time it goes on all the same. */
 const PAINTED_WITHIN_MS = 100;
 
 const isNameless = ({ sender, uin, saasUin }: RecordEntry): boolean =>
   [sender, uin, saasUin].every((id) => !Number(id));
 
-/** While the window still takes over the client's state: names stand in the first picture. */
+/**
+ * Loads the senders while the window still takes over the client's state, so that their names are in the first picture.
+ */
 export function meetSenders({ forwardMessage }: Partial<PageMessage>): void {
   const first = forwardMessage?.messages.slice(0, FIRST_PART) ?? [];
   const idsOf = ({ sender, uin, saasUin }: PageForwardedMessage) => [sender, uin, saasUin] as UserId[];
   userPool.getsByUserIdArr(first.flatMap(idsOf), { isSaasUsers: true });
 }
 
-/** A record with what is inside it, as far as somebody has opened that. */
+/** A record, with the inner records that are open. */
 export function useRecord() {
   const store = useMessage();
   const user = useUser();
   const lists = shallowRef<ReadonlyMap<string, readonly RecordEntry[]>>(new Map());
   const conversation = shallowRef<ConversationRecord>();
   const date = shallowRef("");
-  /** The latest of each list: what was begun before another record came, or before its own was closed, is dropped. */
+  /** The latest task of each record. Tasks for a closed or replaced record stop. */
   const fillings = new Map<string, symbol>();
-  /** Another number for each record. */
+  /** Counted up for each record. */
   const run = shallowRef(0);
 
   const put = (id: string, entries: readonly RecordEntry[]) => {
@@ -79,7 +81,7 @@ export function useRecord() {
     else toast(t("加载失败"));
   }
 
-  /** Adds them part by part: the first ones are seen at once, and the window is never busy for long. */
+  /** Adds messages in parts, so that the first ones are visible at once and the page is never blocked. */
   async function fill(id: string, entries: readonly RecordEntry[]): Promise<void> {
     const own = Symbol();
     fillings.set(id, own);
@@ -93,7 +95,7 @@ export function useRecord() {
     }
   }
 
-  /** Opens a record inside the record, or closes it with all that was open in it. */
+  /** Opens an inner record, or closes it with all records inside it. */
   async function toggle({ uniqid = "", forwardMessage }: RecordEntry): Promise<void> {
     if (lists.value.has(uniqid)) {
       const gone = new Set([uniqid, ...rowsIn(uniqid, 0).map(({ entry }) => entry.uniqid)]);
@@ -104,7 +106,7 @@ export function useRecord() {
   }
 
   async function madeReady(entries: RecordEntry[]): Promise<RecordEntry[]> {
-    // Elsewhere a message without a sender is one's own.
+    // In other lists a message without a sender is the person's own.
     const nameless = new Set(entries.filter(isNameless).map(({ fileIndex }) => fileIndex));
     const ready = (await processMessages(entries, currentViewer(), { source })) as RecordEntry[];
     return ready.map((entry) => {
@@ -113,7 +115,7 @@ export function useRecord() {
       const isOfOwnCompany = !Number(corpanyId) || corpanyId === user.currUserInfo.corpanyId;
       return {
         ...entry,
-        // Nobody is taken for somebody else: who is unknown here has only the name that the record gives.
+        // A sender who is unknown here only has the name from the record, and must not be confused with anybody.
         ...{ isSelf: false, sendUser, sender: sendUser?.userId ?? ("" as RecordEntry["sender"]) },
         senderName: from || senderName || name || "",
         corpanyName: isOfOwnCompany ? "" : corpanyName,
@@ -130,7 +132,7 @@ export function useRecord() {
     });
   }
 
-  /** Only the entries that change are new ones. */
+  /** Entries that do not change stay the same objects, so that their rows are not redrawn. */
   function change(news: (entry: RecordEntry) => Partial<PageMessage> | undefined): void {
     const changed = [...lists.value].map(([id, entries]): [string, readonly RecordEntry[]] => {
       const next = entries.map((entry) => {
@@ -158,7 +160,7 @@ export function useRecord() {
     if (message?.checkFileResultType) downloadMsg({ message, source });
   });
 
-  /** Marks hold for the rules under which they were made. */
+  /** The marks that limit messages in this network are made again when its rules change. */
   watch(crosssNetworkManager.version, () => {
     change((entry) => {
       const isNetworkLimited = crosssNetworkManager.markOf(entry);
@@ -168,7 +170,7 @@ export function useRecord() {
 
   const complete = (message: RecordEntry) => store.completeFromDisk({ message, source });
 
-  /** Through these a picture leads on in its window. */
+  /** The pictures to which the picture's window can go on. */
   function picturesBeside(entry: RecordEntry): PageMessage[] {
     const isIn = (list: readonly RecordEntry[]) => list.some(({ uniqid }) => uniqid === entry.uniqid);
     return ([...lists.value.values()].find(isIn) ?? []).filter(isImageMsg);

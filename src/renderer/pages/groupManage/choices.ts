@@ -4,11 +4,11 @@ import type { Choice } from "../../../bridge/selectors.ts";
 import { UserType } from "../../../common/codes/user.ts";
 import { type NameOrder, userDisplayName } from "../../lib/conversation/userNames.ts";
 
-/** What members are picked for. Their picker knows these numbers. */
+/** The role for which members are picked. The picker uses the same numbers. */
 export const PickedFor = { administrators: 1, muting: 2, owner: 3 } as const;
 export type PickedFor = (typeof PickedFor)[keyof typeof PickedFor];
 
-/** Who can be picked. Whoever has that part already is shown, and stays as they are. */
+/** The members to pick from. Those who have the role already are shown, but cannot be changed. */
 export function choicesFor(
   part: PickedFor,
   users: readonly UserRecord[],

@@ -7,25 +7,27 @@ import { keepCurrent } from "../../lib/listening.ts";
 import { reasonOf } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 
-/** Somebody else was quicker. */
+/** The engine's code when nothing had to be changed, because somebody else has already done it. */
 const WAS_SO_ALREADY = 151;
 
 type Change = (record: ConversationRecord) => Partial<ConversationRecord>;
 
 export interface Group {
-  /** As it is now. */
+  /** Kept up to date. */
   record: Readonly<ShallowRef<ConversationRecord>>;
-  /** Whether it worked: a refusal is told. The `change` is seen at once, before the engine tells of it. */
+  /**
+   * Answers whether the work has succeeded; a failure is shown. `change` is applied at once, before the engine's push.
+   */
   order(work: Promise<NativeResult>, change?: Change, failure?: string): Promise<boolean>;
 }
 
-/** Follows a group for as long as it is shown. */
+/** Keeps the record of a group up to date as long as it is shown. */
 export function useGroup(first: ConversationRecord): Group {
   const record = shallowRef(first);
   let isShown = true;
   onScopeDispose(() => {
     isShown = false;
-    appHelper.getContext().$dialog.close(); // a question about this group
+    appHelper.getContext().$dialog.close(); // closes a question about this group
   });
 
   keepCurrent(record);
@@ -38,7 +40,7 @@ export function useGroup(first: ConversationRecord): Group {
       record.value = { ...record.value, ...change?.(record.value) };
     } else {
       const message = [failure, reasonOf(answer)].filter(Boolean).join("\n");
-      // Beside whatever else is asked meanwhile.
+      // A separate dialog, so that an open question is not replaced.
       appHelper.getContext().dialog.show({ type: "info", title: "", message, buttons: [t("确定")], partMount: true });
     }
     return isDone;
@@ -47,7 +49,7 @@ export function useGroup(first: ConversationRecord): Group {
   return { record, order };
 }
 
-/** The same for each of these members. */
+/** Applies the same change to each of these members. */
 export const membersWith =
   (userIds: readonly UserId[], fields: Partial<ConversationMember>): Change =>
   ({ memberList }) => {

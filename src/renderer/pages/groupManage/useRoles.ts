@@ -18,16 +18,18 @@ import { type Group, membersWith } from "./useGroup.ts";
 interface OpenPicker {
   part: PickedFor;
   choices: Choice[];
-  /** Somebody else may change it meanwhile: whoever was picked to speak shall not be muted. */
+  /** The state when the picker was opened. If somebody else changes it, people picked to speak must not be muted. */
   isAllMuted: boolean;
 }
 
-/** Who has which part in the group: owner, administrators, and those who are muted or may speak all the same. */
+/**
+ * The roles in a group: owner, administrators, and muted people or those who may speak although all others are muted.
+ */
 export function useRoles({ record, order }: Group) {
   const conversationId = record.value.conversationId;
   const picker = shallowRef<OpenPicker>();
 
-  /** Without applications and robots. */
+  /** The members without applications and robots. */
   const people = computed(() =>
     record.value.memberList.filter(
       ({ userId, userType = UserType.kNormal }) =>
@@ -41,7 +43,7 @@ export function useRoles({ record, order }: Group) {
   );
 
   const isAllMuted = computed(() => isConversationForbiddenTalk(record.value.flag));
-  /** While all are muted, those who may speak. */
+  /** While everybody is muted, those who may speak. */
   const muteList = computed(() =>
     people.value.filter(({ userId, gagType }) => {
       const manages = managers.value.has(userId);
@@ -59,7 +61,7 @@ export function useRoles({ record, order }: Group) {
     picker.value = { part, choices, isAllMuted: isAllMuted.value };
   }
 
-  /** The picker stays until it has worked. */
+  /** The picker stays open until the change has succeeded. */
   async function submit({ selectedUsers }: StaticPickerResult): Promise<void> {
     if (!picker.value) return;
     const { part, isAllMuted } = picker.value;
@@ -114,7 +116,7 @@ export function useRoles({ record, order }: Group) {
   // ---------- Everybody at once ----------
 
   const wantedMode = shallowRef<"all" | "none">();
-  /** Who may speak. One that is being chosen shows already. */
+  /** Who may speak. A choice is shown before it is confirmed. */
   const muteMode = computed(() => wantedMode.value ?? (isAllMuted.value ? "none" : "all"));
 
   async function changeMuteMode(mode: "all" | "none"): Promise<void> {

@@ -16,7 +16,7 @@ interface Rule {
   name: string;
   desc: string;
   append: string;
-  /** Said when it cannot be turned on, and when it cannot be turned off. */
+  /** The texts when it cannot be turned on, and when it cannot be turned off. */
   failures: [on: string, off: string];
   field: number | "isForbidModify";
   turn: (conversationId: ConversationId, isOn: boolean) => Promise<NativeResult>;
@@ -81,7 +81,7 @@ const INSIDE: RuleKey[] = [
   "modifyGroupNameAuthority",
 ];
 
-/** The rules as they are. One that is being changed shows what it shall be. */
+/** The current rules. One that is being changed already shows its new state. */
 export function useSwitches({ record, order }: Group) {
   const all: Record<RuleKey, Rule> = rules();
   const wishes = shallowReactive(new Map<RuleKey, boolean>());

@@ -8,7 +8,7 @@ export type Condition = { kind: WordKind; word: string } | { kind: "time"; word:
 export const TIME_RANGES = ["不限", "最近一周", "最近一个月", "最近三个月"] as const;
 export type TimeRange = (typeof TIME_RANGES)[number];
 
-/** The engine gets their words in this order. */
+/** The order in which the engine expects them. */
 const WORD_KINDS = ["participant", "groupConversation", "message", "file", "all"] as const satisfies WordKind[];
 
 const BACK = { 最近一周: { days: 7 }, 最近一个月: { months: 1 }, 最近三个月: { months: 3 } } as const;
@@ -19,7 +19,7 @@ export function wordsOf(conditions: readonly Condition[], kind: WordKind): strin
   return conditions.filter((condition) => condition.kind === kind).map(({ word }) => word);
 }
 
-/** Seconds. 0: no limit. */
+/** In seconds. 0 for no limit. */
 export function startOf(range: TimeRange, now: number): number {
   return range === "不限" ? 0 : Math.floor(Number(timeBefore(now, BACK[range])) / 1000);
 }
@@ -38,13 +38,13 @@ export function searchFor(conditions: readonly Condition[], now: number): PlaceS
   };
 }
 
-/** What is marked in messages. */
+/** The words to highlight in messages. */
 export function highlightsOf(conditions: readonly Condition[]): SearchTags {
   const [all, chat, file] = (["all", "message", "file"] as const).map((kind) => wordsOf(conditions, kind));
   return { all, chat, file };
 }
 
-/** The last of them in a text parts it: the others may stand in its words. */
+/** Separators of words. The last one that a text contains divides it, so that words may contain the others. */
 const SEPARATORS = [",", "，", " ", ";", "；"];
 
 export function piecesOf(text: string): string[] {
@@ -53,7 +53,7 @@ export function piecesOf(text: string): string[] {
   return [...new Set(pieces.map((piece) => piece.trim()).filter(Boolean))];
 }
 
-/** Comes apart again into the same words. */
+/** Joins words so that `wordsIn` gives the same words again. */
 export function textOf(words: readonly string[]): string {
   const text = words.join(" ");
   return piecesOf(text).join() === words.join() ? text : words.map((word) => `${word}；`).join("");

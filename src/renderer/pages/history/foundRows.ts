@@ -5,11 +5,11 @@ import { isGroupConversation, isSingleConversation } from "../../lib/conversatio
 import { t } from "../../lib/translator.ts";
 import type { Found, HitGroup } from "./useFinding.ts";
 
-/** `id` is the only one of its kind in a page. */
+/** `id` is unique in the page. */
 export type FoundRow =
   | { type: "title"; id: string; title: string }
   | { type: "conversation"; id: string; conversation: ConversationInRow }
-  /** Above the hits of a conversation. `isBelowTitle`: the first one. */
+  /** The row of a conversation above its hits. `isBelowTitle`: the first one below a title. */
   | {
       type: "group";
       id: string;
@@ -19,18 +19,18 @@ export type FoundRow =
       isBelowTitle: boolean;
     }
   | { type: "hit"; id: string; conversation: ConversationInRow; message: PageMessage }
-  /** There are further ones, read when this row comes into sight: hits of this group, or else conversations. */
+  /** Loads further rows when it comes into sight: hits of this group, or other conversations. */
   | { type: "more"; id: string; group?: HitGroup };
 
-/** What the tabs beside the rows show. */
+/** The conversation for the tabs beside the results. */
 export interface HistorySelection {
   conversationId: ConversationId;
   hit?: MessageId;
-  /** Words to be marked. */
+  /** Words to highlight. */
   tags: SearchTags;
 }
 
-/** `folded`: conversations whose hits are out of sight. */
+/** `folded`: conversations whose hits are hidden. */
 export function rowsOf(found: Found, folded: ReadonlySet<ConversationId>): FoundRow[] {
   const { conversations = [], applicationConversationList: apps = [], groups, others } = found;
   const section = (id: string, title: string, rows: FoundRow[]): FoundRow[] =>

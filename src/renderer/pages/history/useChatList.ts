@@ -5,7 +5,7 @@ import { conversation_cache } from "../../lib/conversationCache.ts";
 import { $permission } from "../../lib/permission/permission.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 
-/** All conversations, also those that the main list keeps in folders. */
+/** All conversations in one list, including those in folders. */
 export function useChatList() {
   const message = useMessage();
   const mayMeetOthers = ref(true);

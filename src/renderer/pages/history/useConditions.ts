@@ -21,7 +21,7 @@ export const rangeLabelOf = (range: TimeRange): string =>
     最近三个月: t("最近三个月"),
   })[range];
 
-/** What is looked for. The tags, the fields and the search are only ever made of this. */
+/** The conditions of the search. Tags, fields and the request are all made from this list. */
 export function useConditions() {
   const conditions = shallowRef<readonly Condition[]>([]);
 
@@ -29,7 +29,7 @@ export function useConditions() {
     setWords(kind, [...wordsOf(conditions.value, kind), word]);
   }
 
-  /** Those that stay keep their places. */
+  /** Words that stay keep their positions. */
   function setWords(kind: WordKind, words: readonly string[]): void {
     const old = wordsOf(conditions.value, kind);
     const added = [...new Set(words)].filter((word) => !old.includes(word));
@@ -53,7 +53,7 @@ export function useConditions() {
         title: labelOf(condition.kind),
         text: condition.kind === "time" ? rangeLabelOf(condition.word) : condition.word,
       })),
-    /** The field only takes some away. */
+    /** The field can only remove conditions. */
     set(left: readonly SearchTag[]) {
       const keys = new Set(left.map(({ key }) => key));
       conditions.value = conditions.value.filter((condition) => keys.has(keyOf(condition)));

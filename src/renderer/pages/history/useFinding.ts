@@ -13,27 +13,27 @@ export interface HitGroup {
   conversation: ConversationInRow;
   /** The newest ones. */
   hits: PageMessage[];
-  /** Of all. Nothing until it is known. */
+  /** The number of all hits, once they are counted. */
   count: number | undefined;
 }
 
 export interface Found extends Pick<Answer, "conversations" | "applicationConversationList"> {
   groups: readonly HitGroup[];
-  /** Further conversations with hits, and how many there are. */
+  /** Further conversations with hits, and their numbers. */
   others: ReadonlyMap<ConversationId, number>;
 }
 
 type Answer = DataOf<"conversation/searchUserAndConver">;
 
 export interface Finding {
-  /** A new list with each answer. */
+  /** The conditions of this answer. A new array for each answer. */
   conditions: readonly Condition[];
   found: Found;
 }
 
-/** A quick answer takes the place of the last one without a word in between. */
+/** Only a slower answer shows that something is being loaded. */
 const PATIENCE_MS = 200;
-/** Whoever goes on changing the conditions shall not wait until what they wanted before is counted. */
+/** Counting starts after this pause, so that it does not delay the next search. */
 const REST_BEFORE_COUNTING_MS = 150;
 const GROUPS_AT_ONCE = 50;
 
@@ -43,13 +43,13 @@ const groupsIn = ({ messageConversations = [], conversationToMessageList = [], h
     return { conversation, hits, count: hasMoreMessages ? undefined : hits.length };
   });
 
-/** What the conditions have found. Only the latest question counts. */
+/** The results of the search. Only the answer to the latest request is used. */
 export function useFinding(conditions: () => readonly Condition[]) {
-  /** None as long as nothing is looked for. */
+  /** Nothing without conditions. */
   const finding = shallowRef<Finding>();
   const isWaiting = ref(false);
   const hasFailed = ref(false);
-  /** Further hits could not be read. */
+  /** Further hits could not be loaded. */
   const isCutOff = ref(false);
   let question: PlaceSearch | undefined;
   let patience: ReturnType<typeof setTimeout> | undefined;
@@ -88,7 +88,7 @@ export function useFinding(conditions: () => readonly Condition[]) {
       finding.value = { ...finding.value, found: { ...finding.value.found, ...next(finding.value.found) } };
   }
 
-  /** Counting takes longer than finding the newest. */
+  /** Separate, because counting takes longer than finding the newest hits. */
   async function count(): Promise<void> {
     const [asked, wanted] = [question!, conditions()];
     await new Promise((resolve) => setTimeout(resolve, REST_BEFORE_COUNTING_MS));
@@ -117,7 +117,7 @@ export function useFinding(conditions: () => readonly Condition[]) {
     return code === 0 ? data : undefined;
   }
 
-  /** Older hits of a conversation. */
+  /** Loads older hits of a conversation. */
   async function readOn({ conversation, hits: listed }: HitGroup): Promise<void> {
     const id = conversation.conversationId;
     const answer = await ask({ conversationIds: [id], olderThan: listed.at(-1)?.messageId });
@@ -128,13 +128,13 @@ export function useFinding(conditions: () => readonly Condition[]) {
         if (group.conversation.conversationId !== id) return group;
         const known = new Set(group.hits.map(({ messageId }) => messageId));
         const hits = [...group.hits, ...older.filter(({ messageId }) => !known.has(messageId))];
-        // Some may have gone since they were counted.
+        // Some messages may have been deleted since the count.
         return { ...group, hits, count: answer.hasMoreMessages ? group.count : hits.length };
       }),
     }));
   }
 
-  /** The conversations with the next hits. */
+  /** Loads the conversations with the next hits. */
   async function readFurther(): Promise<void> {
     const next = [...(finding.value?.found.others.keys() ?? [])].slice(0, GROUPS_AT_ONCE);
     const answer = await ask({ conversationIds: next });
@@ -143,7 +143,7 @@ export function useFinding(conditions: () => readonly Condition[]) {
       const listed = new Set(groups.map(({ conversation }) => conversation.conversationId));
       const added = groupsIn(answer).filter(({ conversation }) => !listed.has(conversation.conversationId));
       const left = new Map(others);
-      // What was asked for and has not come is gone, unless there was too much for one answer.
+      // Requested conversations that are missing have no hits any more, unless the answer was cut off.
       const done = answer.hasMoreMessages ? added.map(({ conversation }) => conversation.conversationId) : next;
       for (const id of done) left.delete(id);
       const counted = added.map((group) => {
@@ -179,7 +179,7 @@ export function useFinding(conditions: () => readonly Condition[]) {
   });
   onScopeDispose(() => clearTimeout(patience));
 
-  /** After further hits could not be read. */
+  /** Loads again after a failure. */
   function tryAgain(): void {
     isCutOff.value = false;
     if (finding.value?.found.groups.some((group) => group.count === undefined)) count();

@@ -8,7 +8,7 @@ const INACTIVE_AFTER_MS = 12 * 60_000;
 const REPORT_EVERY_MS = 30 * 60_000;
 const DAY_MS = 24 * 60 * 60_000;
 
-/** Whoever has not clicked for a while counts as inactive. The organisation counts who is active. */
+/** Reports whether the person is active, which the organisation counts. Without clicks for a while they are not. */
 export function useActivity(): void {
   const message = useMessage();
   let inactive: ReturnType<typeof setTimeout> | undefined;

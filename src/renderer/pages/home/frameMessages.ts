@@ -8,14 +8,14 @@ import { useMessage } from "../../store/modules/Message.ts";
 import { followLink } from "../../store/outsideLinks.ts";
 import { leadToChat } from "../../store/switching/writingAhead.ts";
 
-/** Once in the page's life, not for everybody who signs in. */
+/** Reported once for each page, not for each sign-in. */
 let isUseTold = false;
 
-/** What the host and other windows tell the main window while somebody is signed in. */
+/** Handles messages of the host and other windows while somebody is signed in. */
 export function useFrameMessages(showMessageTab: () => Promise<void>): void {
   const message = useMessage();
 
-  /** With whatever is open now, not with what was when the tab was left. */
+  /** Shows the tab of messages with the current conversation. */
   function showConversations(): Promise<void> {
     message.rememberOpenConversation();
     return showMessageTab();
@@ -24,7 +24,7 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
   const jump = (open: () => void) =>
     leadToChat(async () => {
       await showConversations();
-      await nextTick(); // the page of this tab may never have been shown before
+      await nextTick(); // the page of this tab may just have been created
       open();
       return true;
     });

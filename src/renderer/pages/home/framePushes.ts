@@ -20,16 +20,16 @@ import { pathOf } from "./tabs.ts";
 import { useToldDepartments } from "./toldDepartments.ts";
 import { createUserChanges } from "./userChanges.ts";
 
-/** The server needs a moment until everything it says fits the new mode. */
+/** The server needs a moment before all its answers match the new mode. */
 const SETTLED_AFTER_MS = 1000;
 
-/** Pushes that concern no page of their own. What they say about conversations every window takes in by itself. */
+/** Handles pushes that belong to no single page. Changes of conversations are handled by the store of each window. */
 export function useFramePushes() {
   const user = useUser();
   const notification = useNotification();
   const route = useRoute();
   const applicationCount = ref(0);
-  // The directory shows people whom this client has never asked about.
+  // The directory shows people whose records were never loaded, so all changes count there.
   const userChanges = createUserChanges(() => route.path === pathOf("contact"));
   const departments = useToldDepartments();
   let lastNotified: MessageId | undefined;
@@ -81,7 +81,7 @@ export function useFramePushes() {
     }
   }
 
-  /** A push may be delivered again. */
+  /** The same push may come twice. */
   function notifyOnce(messages: PageMessage[]): void {
     const [first] = messages;
     if (first && first.messageId !== lastNotified) notification.showMsgNotification({ messages });

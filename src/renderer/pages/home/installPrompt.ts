@@ -7,7 +7,7 @@ type PromptRecord = StoredValues["lastInstallDialogData"];
 
 const MOST_PROMPTS = 3;
 
-/** Who has an offer is asked at once, then at most twice more, on other days. Who must install it, each time. */
+/** Whether to ask about an update now: at once, and at most twice more on other days. For a required update always. */
 export async function mayPrompt(offer: VersionData, isToldAnew: boolean): Promise<boolean> {
   return isForced(offer) || (await nextRecord(offer, isToldAnew)) !== undefined;
 }
@@ -17,7 +17,7 @@ export async function countPrompt(offer: VersionData, isToldAnew: boolean): Prom
   if (record) await kvtool.set("lastInstallDialogData", record);
 }
 
-/** `isToldAnew`: the organisation wants everybody to hear of it now, and the count begins again. */
+/** `isToldAnew`: the organisation wants everybody to be told again, so the count starts anew. */
 async function nextRecord({ version }: VersionData, isToldAnew: boolean): Promise<PromptRecord | undefined> {
   const last = (await kvtool.get("lastInstallDialogData")) || undefined;
   const date = Date.now();

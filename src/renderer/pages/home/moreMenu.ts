@@ -13,7 +13,7 @@ import { RedPoint, useRedPoints } from "./redPoints.ts";
 
 type Items = Parameters<typeof showMenu>[0];
 
-/** A menu does not wait longer for the engine: it shows what was true the last time. */
+/** If the engine answers later than this, the menu shows the last known state. */
 const ANSWERED_WITHIN_MS = 100;
 
 export function useMoreMenu() {
@@ -76,7 +76,7 @@ function breakItem(): Items[number] {
   };
 }
 
-/** The engine's push tells all windows. */
+/** The engine tells all windows by a push. */
 async function rest(state: "restNone" | "restShort" | "restOffDuty"): Promise<void> {
   const { code } = await request("profile/rest", { state });
   if (code !== 0) tellFailure();

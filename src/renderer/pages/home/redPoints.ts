@@ -5,7 +5,7 @@ import { useWindowMessages } from "../../lib/listening.ts";
 
 export const RedPoint = { more: 0, aboutEntry: 1, aboutWindow: 2 } as const;
 
-/** Dots that lead to an update, step by step. Each stays, also over a restart, until somebody has followed it. */
+/** Red dots that lead to an update, one at each step. Each is stored until the person has clicked there. */
 export function useRedPoints() {
   const shown = shallowReactive<Partial<Record<RedPointType, boolean>>>({});
 

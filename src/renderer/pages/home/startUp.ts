@@ -18,7 +18,7 @@ import { unitMixin } from "../../store/unitMixin.ts";
 
 const FIRST_ROWS_WITHIN_MS = 2000;
 
-/** What all pages of the person who has signed in rely on. Everything is asked for at once, the list first. */
+/** Loads what all pages need after a sign-in. All requests start together, that for the list first. */
 export function startUp(): void {
   readList();
   useMessage().getIsReadReceiptMode();
@@ -41,7 +41,7 @@ export function startUp(): void {
   initHotKeys();
 }
 
-/** Keys that the person has taken away on purpose stay away. */
+/** Keys that the person has removed are not set again. */
 async function initHotKeys(): Promise<void> {
   const stored = (await getWith("hotKeys")) ?? {};
   const unset = Object.entries(defaultHotKeys).filter(([name]) => !stored[name] && !stored[`${name}_set`]);
@@ -50,7 +50,7 @@ async function initHotKeys(): Promise<void> {
   if (unset.length > 0) await setWith("hotKeys", hotKeys);
 }
 
-/** The first rows have come with the sign-in. They get their names before thousands of others are read. */
+/** The first rows came with the sign-in. Their names are loaded before thousands of other conversations. */
 async function readList(): Promise<void> {
   const store = useMessage();
   if (store.isLongList) {

@@ -2,7 +2,7 @@ import { LogType } from "../../../common/codes/statistics.ts";
 import { WorkbenchType } from "../../../common/workbench.ts";
 import { t } from "../../lib/translator.ts";
 
-/** These show a web application of the organisation's, and are there only when it has one. */
+/** Tabs for web applications of the organisation. They only exist if it has such an application. */
 export type WebTabName = "h5WorkbenchInline" | "tabH5AppInline";
 export type TabName = "message" | "contact" | "workbench" | WebTabName;
 
@@ -54,7 +54,7 @@ export const isWebTab = (tab: TabName): tab is WebTabName => tab === "h5Workbenc
 
 const ROUND: TabName[] = ["message", "contact", "workbench"];
 
-/** Where Ctrl+Tab leads, and with Shift back. Some may be left out. */
+/** The tab to which Ctrl+Tab leads, or with Shift the one before. Some tabs can be skipped. */
 export function tabBeside(tab: TabName | undefined, step: 1 | -1, isPassed: (tab: TabName) => boolean): TabName {
   const round = ROUND.filter((other) => other === tab || !isPassed(other));
   return round.at(tab && round.includes(tab) ? (round.indexOf(tab) + step) % round.length : 0)!;

@@ -11,7 +11,10 @@ type Told = Pushes["profile/queryedLocalUserInfo"]["departmentInfos"];
 
 const MOST_PEOPLE = 10;
 
-/** Where the directory is hidden, the engine tells the departments of whoever was looked up. Their cards ask here. */
+/**
+ * In a hidden directory the engine sends the departments of a person by a push. They are kept here for that person's
+ * card.
+ */
 export function useToldDepartments() {
   const user = useUser();
   let latest: Told = [];

@@ -4,7 +4,7 @@ import { calcUnreadCountFromConversations } from "../../lib/conversation/unread.
 import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
 
-/** What waits in each tab. The desktop shows the sum, though not during a break. */
+/** The unread counts of the tabs. The desktop shows the sum, except during a break. */
 export function useUnreadTotals(applicationCount: Ref<number>) {
   const store = useMessage();
   const user = useUser();

@@ -13,7 +13,7 @@ import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { initWindowSize } from "./windowSize.ts";
 
-/** What the main window does for the whole client while somebody is signed in. */
+/** Tasks of the main window for the whole client while somebody is signed in. */
 export function useFrame() {
   const user = useUser();
   const message = useMessage();
@@ -26,7 +26,7 @@ export function useFrame() {
   windowManager.toSetHomeTopBar();
 
   onMounted(async () => {
-    // Reloaded without what it knew.
+    // The page was reloaded without its state.
     if (!userId) return router.replace("/login");
     appHelper.enterHome(true);
     ipcSend("configMenuWithLoginState", true);
@@ -48,7 +48,7 @@ export function useFrame() {
   onUnmounted(() => {
     ipcSend("sideNavListenerGone");
     ipcSend("monitorStop");
-    ipcSend("clearTrayMessage"); // what calls for this person is for nobody else
+    ipcSend("clearTrayMessage"); // removes this person's notices
   });
   watch(
     () => user.currUserInfo.name,

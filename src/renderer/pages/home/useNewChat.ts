@@ -8,9 +8,9 @@ import { topDialog } from "../../lib/topLayer.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { leadToChat } from "../../store/switching/writingAhead.ts";
 
-/** Whoever wants a new chat chooses with whom, in whichever tab they are. */
+/** Opens the picker for a new chat, in any tab. */
 export function useNewChat(showMessageTab: () => Promise<void>) {
-  /** Who is named already. Nothing while nobody chooses. */
+  /** People that are picked at the beginning. Nothing while the picker is closed. */
   const choice = shallowRef<MemberPickerOptions>();
   const choosePeople = (named: MemberPickerOptions = {}) => {
     choice.value = named;
@@ -35,7 +35,7 @@ export function useNewChat(showMessageTab: () => Promise<void>) {
     choice,
     close,
 
-    /** The cursor is in its text box, wherever it was before. */
+    /** Opens the chat and focuses its text box. */
     async open(conversation: ConversationRecord): Promise<void> {
       close();
       await nextTick();

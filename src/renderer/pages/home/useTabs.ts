@@ -16,12 +16,12 @@ import { homeTagOf } from "../../store/modules/workbench/tags.ts";
 import { isWebTab, pathOf, type TabName, tabBeside, tabNames, tabOf, tabs } from "./tabs.ts";
 import { useWebApps } from "./webApps.ts";
 
-/** Changes of applications come in bursts. */
+/** Changes of applications come in groups, so they are handled together after this time. */
 const APPS_SETTLED_AFTER_MS = 2000;
 
 const PRESSED_FOR_MS = 500;
 
-/** Which tabs there are, which one is shown, and all ways from one to another. */
+/** The tabs of the main window, and all ways to change between them. */
 export function useTabs() {
   const route = useRoute();
   const router = useRouter();
@@ -36,7 +36,7 @@ export function useTabs() {
     await router.replace(pathOf(tab));
   }
 
-  /** What a click on a tab does. */
+  /** Handles a click on a tab. */
   function open(tab: TabName): void {
     const address = (isWebTab(tab) && apps[tab]?.homeUrl) || "";
     if (isWebTab(tab) && !apps[tab]) return;
@@ -46,13 +46,13 @@ export function useTabs() {
     else show(tab);
   }
 
-  /** Whether the tab's workbench has a window of its own. */
+  /** Whether the tab's workbench is in a window of its own. */
   function isOut(tab: TabName): boolean {
     const type = tabs[tab].workbench;
     return type !== undefined && workbench.workbenchModeMap[type] === WorkbenchMode.singleMode;
   }
 
-  /** The tab whose window has just come to the front. */
+  /** The tab whose window has just been brought to the front. */
   const pressed = ref<TabName>();
   let release: ReturnType<typeof setTimeout> | undefined;
   onScopeDispose(() => clearTimeout(release));
@@ -83,8 +83,8 @@ export function useTabs() {
     { immediate: true },
   );
 
-  // The organisation chooses the first tab. Its application may be known only later, but whoever has begun to do
-  // something stays where they are.
+  // The organisation chooses the first tab. If that is known late, it is only opened when the person has not begun to
+  // do something.
 
   let isFirstTabDue = true;
   const keepTab = () => {
@@ -110,7 +110,7 @@ export function useTabs() {
 
   async function readApps(): Promise<void> {
     useMessage().updateAppConversationStatus();
-    if (workbench.hasApps) keepTab(); // the client has started long ago
+    if (workbench.hasApps) keepTab(); // the client was started long ago
     loadTabs();
     workbench.updateCurrAppInfo();
     await workbench.getWorkbenchApps(true);
@@ -156,24 +156,24 @@ export function useTabs() {
     event.stopPropagation();
     if (topDialog()) return;
     if (leadsToTextBox) return void write();
-    // The keys go along: what is hidden loses them, the rail would keep them.
+    // The focused element would be hidden, or keep the focus in the side navigation.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     show(tabBeside(current.value, event.shiftKey ? -1 : 1, isOut));
   }
   addEventListener("keydown", switchByKeys, { capture: true });
   onScopeDispose(() => removeEventListener("keydown", switchByKeys, { capture: true }));
 
-  /** The chat of an application may be open in the workbench. */
+  /** Focuses the text box. The open chat may be that of an application in the workbench. */
   async function write(): Promise<void> {
     if (!useMessage().currentWorkbenchConversationId) await show("message");
-    await nextTick(); // only what is in sight takes the cursor
+    await nextTick(); // only visible elements can get the focus
     Event.$emit("currConversationClick");
   }
 
   return { current, pressed, offered, apps, show, open };
 }
 
-/** By the number that the organisation has chosen: the first of these that there is. */
+/** The first tab by the organisation's number: the first of these that exists. */
 const firstTabs: Record<number, TabName[]> = {
   2: ["contact"],
   3: ["h5WorkbenchInline", "workbench"],

@@ -24,11 +24,11 @@ const QUIET_AFTER_CHECK_MS = 5000;
 const QUIET_AFTER_PUSH_MS = 2000;
 const SHOWN_FIRST = 1;
 
-/** Newer versions come without a word. The person is asked once one is there. */
+/** Downloads newer versions in the background, and then asks the person. */
 export function useUpdates() {
-  /** Downloaded, and waiting for the person's word. */
+  /** A downloaded version that waits for the person's answer. */
   const ready = shallowRef<VersionData>();
-  /** Before the first check, and shortly after each, the organisation's word brings nothing new. */
+  /** True before the first check and shortly after each one, when a push of the organisation brings nothing new. */
   let isQuiet = true;
   let isGone = false;
   let timer = setTimeout(check, FIRST_CHECK_AFTER_MS);
@@ -103,7 +103,7 @@ function forgetUpdates(): void {
   showDots(false);
 }
 
-/** Nothing is downloaded before the person wants it. Who has to install it keeps the dialog. */
+/** Asks before the download. The dialog for a required update cannot be closed. */
 function showOffer(offer: VersionData): void {
   const isNeeded = isForced(offer);
   const buttons = isNeeded ? [t("立即更新")] : [t("取消"), t("立即更新")];

@@ -5,10 +5,10 @@ import { userPool } from "../../lib/userPool.ts";
 import { useUser } from "../../store/modules/User.ts";
 
 const COLLECTED_FOR_MS = 300;
-/** More at once are a new directory, not news. */
+/** More changes at once mean that the whole directory was loaded. */
 const LARGEST_NEWS = 200;
 
-/** People whose records have changed are read again, several pushes together. All windows get what is new. */
+/** Reads changed records again, those of several pushes together, and tells all windows. */
 export function createUserChanges(needsEverybody: () => boolean) {
   const changed = new Set<UserId>();
   let isReading = false;
@@ -41,14 +41,14 @@ async function refresh(userIds: UserId[]): Promise<void> {
   const users = await store.getUsers({ userIds, isForceIpcGet: true, needAvatar: true, arraytype: true });
   const me = users.find(({ userId }) => userId === asker);
   if (me) me.mobile ||= store.currUserInfo.mobile || (await heldBackMobile(me));
-  // Whoever has signed in since knows other people.
+  // Another person has signed in meanwhile.
   if (store.currUserInfo.userId !== asker) return;
   const merged = users.map(userPool.set);
   if (me) store.setCurrUserInfo(userPool.getCachedByUserId(me.userId));
   userPool.updateToUserPool(...merged);
 }
 
-/** Some organisations hand out numbers only when they are asked for. */
+/** Reads a hidden phone number again, if the person has already seen it. */
 async function heldBackMobile({ userId, isMobileFilterModeOn, hasMobile }: UserRecord): Promise<string> {
   if (!isMobileFilterModeOn || !hasMobile) return "";
   const found = await useUser().queryUserMobile({ userIds: [userId] });

@@ -10,17 +10,17 @@ import { type TabName, tabs, type WebTabName } from "./tabs.ts";
 export interface OfferedTab {
   name: TabName;
   title: string;
-  /** The organisation's own, in the place of our icon. */
+  /** Icons of the organisation, used instead of the client's. */
   pictures?: { current?: string; other?: string };
 }
 
-/** An organisation may put a web page in the place of the workbench, and give one application a tab of its own. */
+/** Web applications that the organisation shows in place of the workbench, or in a tab of their own. */
 export function useWebApps() {
   const store = useWorkbench();
   const apps = shallowReactive<Partial<Record<WebTabName, WorkbenchApp>>>({});
   const tabApp = shallowRef<TabApp>();
 
-  /** What cannot be read stays as it was. */
+  /** After a failure the old state is kept. */
   async function requestH5App(): Promise<void> {
     const { code, data } = await request("setting/getPCTabAppInfo");
     if (code !== 0) return;
@@ -30,7 +30,7 @@ export function useWebApps() {
     apps.tabH5AppInline = app;
   }
 
-  /** What cannot be read gives way to the client's own workbench. */
+  /** After a failure the client's own workbench is shown. */
   async function requestH5Workbench(): Promise<void> {
     const { code, data } = await request("setting/getPCH5WorkbenchTabInfo");
     const app = code === 0 ? await appOf(data, t("工作台")) : undefined;

@@ -6,7 +6,7 @@ import { defaultValue } from "../../../common/layout.ts";
 const { width: leastWidth, height: leastHeight } = defaultValue.mainWinSize;
 const FIRST_SIZE = { width: 1000, height: 710 };
 
-/** The size and place that the window had when it was last used like this. */
+/** Restores the last size and position of the window after a sign-in. */
 export async function initWindowSize(): Promise<void> {
   const saved = await ipcGetGlobalAttr("homeWinBounds");
   const isMaximized = saved?.unmaximized !== undefined || (saved !== null && (await fillsWorkArea(saved)));
@@ -28,12 +28,12 @@ export async function initWindowSize(): Promise<void> {
   if (isMaximized) await ipcInvokeMainWindow("maximize");
 }
 
-/** Clients once kept only the size of the screen for a window that filled it: what it had before is not known. */
+/** Old clients stored only the size of the screen for a maximised window, so its earlier size is unknown. */
 function placeOf(saved: HomeBounds | null, isMaximized: boolean): Partial<Bounds> {
   return saved?.unmaximized ?? (isMaximized ? {} : (saved ?? {}));
 }
 
-/** Windows tells the bounds of a maximised window with its invisible edges. */
+/** On Windows, the bounds of a maximised window include its invisible borders. */
 async function fillsWorkArea({ x, y, width, height }: Bounds): Promise<boolean> {
   const isNear = (a: number, b: number) => Math.abs(a - b) < 10;
   return (await ipcInvoke("get_screens")).some(

@@ -5,19 +5,19 @@ import { loadPicture, localPicture } from "../../lib/localPicture.ts";
 import { error } from "../../lib/log.ts";
 import { fullPicture } from "../../lib/messageAccess/pictures.ts";
 
-/** Bytes. Up to here the full picture is there as soon as its thumbnail would be. */
+/** In bytes. Smaller pictures load as quickly as their thumbnails. */
 const QUICK = 1_024_000;
 
-/** The first picture, on its way before there is a page to show it. */
+/** The first picture, which is loaded before the page is drawn. */
 let first: { address: string; loading: Promise<HTMLImageElement> } | undefined;
 
 export function prepare({ msg: { fileLocalPath } }: WindowParams["imgPreview"]): void {
   if (!fileLocalPath) return;
   first = { address: fileLocalPath, loading: loadPicture(fileLocalPath) };
-  first.loading.catch(() => {}); // whoever wants to show it hears of it
+  first.loading.catch(() => {}); // the failure is reported when it is shown
 }
 
-/** Loads the picture that is to be shown. One that arrives when another is wanted is dropped. */
+/** Loads the current picture. One that arrives after the person has gone on is dropped. */
 export function usePictureFile(picture: () => PageMessage) {
   const shown = shallowRef<HTMLImageElement>();
   const hasFailed = ref(false);
@@ -40,7 +40,7 @@ export function usePictureFile(picture: () => PageMessage) {
     shown,
     hasFailed,
     load,
-    /** What there is to see until then. */
+    /** The preview until the picture is loaded. */
     thumbnail: computed(() => {
       const { size = 0, imageLocalPath } = picture();
       return shown.value || size <= QUICK ? undefined : localPicture(imageLocalPath);
@@ -48,7 +48,7 @@ export function usePictureFile(picture: () => PageMessage) {
   };
 }
 
-/** The file that was known may be gone. */
+/** The known file may be deleted, so it is searched again. */
 async function find(message: PageMessage): Promise<HTMLImageElement> {
   const { fileLocalPath } = message;
   const begun = first?.address === fileLocalPath ? first?.loading : undefined;

@@ -15,7 +15,7 @@ import { useMessage } from "../../store/modules/Message.ts";
 
 const KNOWN_STICKER = 23;
 
-/** What can be done with the picture that is shown. Its file is fetched again when it has gone meanwhile. */
+/** Actions for the current picture. Its file is downloaded again if necessary. */
 export function usePictureMenu(picture: () => PageMessage) {
   const withFile = async () => ({ message: { ...picture(), fileLocalPath: await fullPicture(picture()) } });
 

@@ -10,12 +10,12 @@ export type Direction = "left" | "right";
 
 const PAGE = 15;
 const MORE_EACH_TIME = 10;
-/** So many pictures wait on either side of the shown one before it is their turn. */
+/** How many pictures are loaded in advance on both sides. */
 const AHEAD = 2;
 const SENT = { left: 1, right: -1 } as const;
 const FILE_OF_PICTURE = 1;
 
-/** The pictures that one can go through, oldest first, and the one that is shown. */
+/** The list of pictures, the oldest first, and the current one. */
 export function usePictures(params: WindowParams["imgPreview"]) {
   const pictures = shallowRef([params.msg]);
   const index = ref(0);
@@ -47,7 +47,7 @@ export function usePictures(params: WindowParams["imgPreview"]) {
     }
   }
 
-  /** Fetches the next ones on that side, once at a time. */
+  /** Loads more pictures on this side, once at a time. */
   function more(direction: Direction): Promise<void> {
     if (hasEnded.value[direction]) return Promise.resolve();
     const own = run;
@@ -57,7 +57,7 @@ export function usePictures(params: WindowParams["imgPreview"]) {
     return asking[direction];
   }
 
-  /** Goes past pages with nothing but videos. What another picture was opened over is dropped. */
+  /** Skips pages that only contain videos. The result is dropped when the window shows another picture meanwhile. */
   async function fetchPage(direction: Direction, own: number): Promise<void> {
     while (own === run && !hasEnded.value[direction]) {
       const count = pageCount;
@@ -85,7 +85,7 @@ export function usePictures(params: WindowParams["imgPreview"]) {
     }
   }
 
-  /** False when there is no further one. */
+  /** Answers false at the end of the list. */
   async function go(direction: Direction): Promise<boolean> {
     const step = direction === "left" ? -1 : 1;
     const own = run;
@@ -114,7 +114,7 @@ export function usePictures(params: WindowParams["imgPreview"]) {
 
 const idOf = (message: PageMessage) => message.uniqid ?? getMsgUniqid(message);
 
-/** Of entries in a list of files only their kind of file is known. What may not be seen here is passed over. */
+/** Whether the entry is a picture that may be shown. Entries in a list of files only tell their kind of file. */
 function isPicture(message: PageMessage): boolean {
   const isOne = message.contentType === undefined ? message.messageType === FILE_OF_PICTURE : isImageMsg(message);
   return isOne && message.isNetworkLimited !== true;

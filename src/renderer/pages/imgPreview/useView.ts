@@ -5,27 +5,27 @@ import { fitInto } from "../../../common/pictureWindow.ts";
 export const FITTED = 100;
 const [SMALLEST, LARGEST] = [15, 1000];
 const STEPS_APART_MS = 50;
-/** Less than this over the edge is no reason to move a picture. */
+/** A picture that exceeds the area by less than this cannot be dragged. */
 const SLACK = 10;
 
-/** Per cent after a step of the wheel: a fifth more or less. It does not miss the fitted size. */
+/** The zoom after one step of the wheel, in percent. It stops at the size that fits the window. */
 export function zoomed(scale: number, factor: number): number {
   const next = Math.min(Math.max(scale + Math.trunc((factor * scale) / 5), SMALLEST), LARGEST);
   return next > 90 && next < 110 ? FITTED : next;
 }
 
-/** How a picture stands in its area: fitted, then zoomed, turned and dragged. */
+/** The position of a picture in its area: fitted, zoomed, rotated and dragged. */
 export function useView(picture: Ref<Size>, area: Ref<Size>) {
   const scale = ref(FITTED);
   const quarters = ref(0);
-  /** At the fitted size, so that zooming keeps in view what was dragged there. */
+  /** Measured at the fitted size, so that the same part stays visible while zooming. */
   const dragged = ref<Point>({ x: 0, y: 0 });
   let lastStep = 0;
 
   const isOnItsSide = computed(() => quarters.value % 2 === 1);
   const turned = ({ width, height }: Size): Size =>
     isOnItsSide.value ? { width: height, height: width } : { width, height };
-  /** As it is seen, also when it lies on its side. */
+  /** The visible size, also for a rotated picture. */
   const outline = computed(() => {
     const { width, height } = fitInto(area.value, turned(picture.value));
     return { width: (width * scale.value) / FITTED, height: (height * scale.value) / FITTED };
@@ -53,7 +53,7 @@ export function useView(picture: Ref<Size>, area: Ref<Size>) {
     dragged.value = { x: 0, y: 0 };
   }
 
-  /** Whether the wheel has moved it a step: its next events, as touch pads send many, come too soon. */
+  /** Answers whether the zoom has changed. Touch pads send many events, so those that follow quickly are ignored. */
   function zoom({ deltaY, timeStamp }: WheelEvent): boolean {
     if (!deltaY || timeStamp - lastStep < STEPS_APART_MS) return false;
     lastStep = timeStamp;

@@ -2,14 +2,14 @@ import { request } from "../../../bridge/ipcBridge.ts";
 
 export type BoundKind = "phone" | "mail";
 
-/** The code that proves that a new number or mail address is the person's own. */
+/** Requests the code that verifies a new phone number or mail address. */
 export function sendBindingCode(kind: BoundKind, target: string, internationCode: string) {
   return kind === "phone"
     ? request("profile/SendModifyMobileCheckCode", { internationCode, mobile: target })
     : request("profile/SendModifyUserEmailCode", { email: target });
 }
 
-/** What a form for it holds. */
+/** The fields of the form for it. */
 interface BindingForm {
   target: Record<BoundKind, string>;
   nation: string;

@@ -4,7 +4,7 @@ import { useUser } from "../../store/modules/User.ts";
 const WAIT_SECONDS = 60;
 const STEP_MS = 1000;
 
-/** The time until another code can be asked for. It goes on while its page is left: a new one begins where it stands. */
+/** The countdown until another code can be requested. It continues while its page is left. */
 export function useCodeCountdown(isPhone: boolean) {
   const { saveVerifyPausedPayload, loadVerifyPausedPayload, destroyedVerifyPausedPayload } = useUser();
   const left = ref(0);
@@ -12,7 +12,8 @@ export function useCodeCountdown(isPhone: boolean) {
 
   function follow(): void {
     const { time, count } = loadVerifyPausedPayload(isPhone) ?? { time: 0, count: 0 };
-    left.value = Math.max(0, count - Math.round(Math.abs(Date.now() - time) / STEP_MS)); // clocks are set back too
+    // the clock may have been set back
+    left.value = Math.max(0, count - Math.round(Math.abs(Date.now() - time) / STEP_MS));
     if (left.value === 0) clearInterval(step);
   }
 

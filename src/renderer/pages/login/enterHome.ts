@@ -15,7 +15,7 @@ const FRAME = "/home/message";
 
 export const loadFrame = (router: Router) => loadRouteLocation(router.resolve(FRAME));
 
-/** Leads a person who has signed in to the home frame. False without their record or their session. */
+/** Opens the main frame after a sign-in. False when the person's record cannot be read or the session has ended. */
 export async function enterHome(router: Router, userId: UserId): Promise<boolean> {
   const frame = loadFrame(router);
   const store = useUser();
@@ -30,32 +30,32 @@ export async function enterHome(router: Router, userId: UserId): Promise<boolean
   useMessage().RESET_CONVERSATION_HISTORY_STATE();
   await setLastUser(user);
   store.setCurrUserInfo(user);
-  // Their wait for another code is not the next person's.
+  // Removes the countdowns of the last person.
   for (const isPhone of [true, false]) store.destroyedVerifyPausedPayload(isPhone);
   readAgencyName();
   useMessage().fetchAllNewApps();
   reportPresence();
 
-  await frame; // no longer without a window than it takes to draw
+  await frame; // waits for the code here, so that the window is hidden only while the frame is drawn
   if (await hasSessionEnded()) {
     await useMessage().clearCurrUserAllStoreCache();
     return false;
   }
   document.getElementById("app")?.classList.add("disable-border");
-  await ipcInvokeCurrentWindow("hide"); // the frame gives it its size and shows it again
+  await ipcInvokeCurrentWindow("hide"); // the frame resizes the window and shows it
   performance.mark("FP-start");
   await router.push(FRAME);
   return true;
 }
 
-/** Nothing of one person is left for the next on the same machine. */
+/** Removes data of the last person on this machine. */
 async function forgetLastUser(): Promise<void> {
   await useMessage().clearCurrUserAllStoreCache();
   useWorkbench().CLEAR_ALLAPPS();
   await ipcInvoke("invoke_session_manager", "clearDefaultStorageData");
 }
 
-/** Its end leads nowhere while the sign-in is still on show: the frame would open on nothing. */
+/** Checked here, because the end of a session is not handled while the sign-in page is shown. */
 async function hasSessionEnded(): Promise<boolean> {
   const answer = await inTime(request("profile/IsCurrentUserLogin"));
   return answer?.code === 0 && !answer.data.result;

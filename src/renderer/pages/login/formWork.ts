@@ -8,9 +8,9 @@ import { t } from "../../lib/translator.ts";
 import { countLimitCheck, updateVerifyCodeCount, verifyHint } from "../../lib/verifyHelper.ts";
 import { enterHome } from "./enterHome.ts";
 
-/** What every form of the sign-in does while it waits for the engine. */
+/** Common functions of all sign-in forms for requests to the engine. */
 export function formWork(page: { isLogining: boolean; errMsg: string }, router: Router) {
-  /** Nothing when the engine does not answer in time: the form can be used again. */
+  /** Blocks the form during a request. Answers nothing when the engine does not answer in time. */
   async function busy<Answer>(asked: Promise<Answer>): Promise<Answer | undefined> {
     page.errMsg = "";
     page.isLogining = true;
@@ -20,7 +20,7 @@ export function formWork(page: { isLogining: boolean; errMsg: string }, router: 
     return found;
   }
 
-  /** Each machine and each number or mail address gets only so many a day, whether they arrive or not. */
+  /** Requests a code. The number of codes a day is limited for each machine and each address. */
   async function sendCode(target: string, send: () => Promise<NativeResult>, failure = t("发送失败")): Promise<void> {
     page.errMsg = "";
     const limit = await countLimitCheck(target);
@@ -35,11 +35,11 @@ export function formWork(page: { isLogining: boolean; errMsg: string }, router: 
     else if (answer.code !== 0) page.errMsg = answer.message || failure;
   }
 
-  /** False when the person has to stay: the form says why. */
+  /** Answers false when the person cannot enter; the form shows why. */
   async function enter(userId: UserId | undefined): Promise<boolean> {
     page.isLogining = true;
     if (userId && (await enterHome(router, userId).catch((cause) => error(`[enterHome] ${cause}`)))) return true;
-    request("profile/logout"); // else colleagues would see somebody online who sees nothing
+    request("profile/logout"); // otherwise colleagues would see the person as online
     page.isLogining = false;
     page.errMsg = t("无法读取你的资料，请重新登录");
     return false;

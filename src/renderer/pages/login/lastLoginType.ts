@@ -1,6 +1,6 @@
 import type { LoginTypeRecord } from "../../../bridge/signIn.ts";
 
-/** What the server offers, and as `lasttype` what was used last. */
+/** The ways to sign in that the server offers. `lasttype` is the way used last. */
 export type PushedLoginType = LoginTypeRecord & { lasttype?: LoginTypeRecord };
 
 const KEY = "loginType";

@@ -9,20 +9,20 @@ export interface LoginMethod {
 }
 
 export interface LoginState {
-  /** Nothing but the logo at first; "failed" where the server's details cannot be had. */
+  /** "logo": at the start. "failed": the server's options could not be read. */
   content: "logo" | "loading" | "failed" | "login";
   type: LoginView;
-  /** Nobody has chosen another method yet. */
+  /** The person has not chosen another way to sign in yet. */
   isFirstView: boolean;
   account: string;
   password: string;
   phoneInfo: { phone: string; code: string; nation: string };
-  /** What the server calls account and password. */
+  /** The server's own names for account and password. */
   hint: { account?: string; pass?: string };
   loginMethods: LoginMethod[];
   thirdInfo?: ThirdParty;
   corpList: LoginCorpRecord[];
-  /** Who is being signed in again. */
+  /** The person who is being signed in again. */
   loginConfig?: { userName: string; userAvatarPath: string };
   isLogining: boolean;
   errMsg: string;

@@ -12,14 +12,14 @@ import { formWork } from "./formWork.ts";
 import type { LoginState } from "./loginState.ts";
 import { signInOutcome } from "./signInOutcome.ts";
 
-/** Every way to sign in. `showForms`: in the place of a session that does not go on. */
+/** All ways to sign in. `showForms` is called when the last session cannot be continued. */
 export function createSignIn(page: LoginState, router: Router, showForms: () => void) {
   const user = useUser();
   const { sendCode, enter } = formWork(page, router);
   const { handleResp, fail } = signInOutcome(page, { router, enter, showForms });
   let attempts = 0;
 
-  /** Slow servers leave the form to its person. Their answer still counts, unless another attempt was made meanwhile. */
+  /** If the server is slow, the form can be used again. A late answer still counts unless another attempt was made. */
   async function attempt<Answer>(answer: Promise<Answer>, onSlow?: () => void): Promise<Answer | undefined> {
     const number = ++attempts;
     page.isLogining = true;
@@ -64,7 +64,7 @@ export function createSignIn(page: LoginState, router: Router, showForms: () => 
     }
     const { corpanyList } = found.data;
     if (corpanyList.length === 1) return LoginCorp(corpanyList[0]!);
-    page.phoneInfo.code = ""; // used up
+    page.phoneInfo.code = ""; // a code can only be used once
     page.corpList = corpanyList;
     page.type = "corpList";
   }
@@ -75,7 +75,7 @@ export function createSignIn(page: LoginState, router: Router, showForms: () => 
     await handleResp(answer, corp, t("登录失败"));
   }
 
-  /** With what an identity provider has handed back. Its web apps get its cookies, whatever the engine says. */
+  /** Signs in with the code of an identity provider. Its web applications get its cookies in any case. */
   async function doLoginCode({ code = "", cookies }: { code?: string; cookies?: unknown[] }): Promise<void> {
     if (page.isLogining) return;
     user.setTempLoginAccount({ loginType: "thirdLogin", userName: page.phoneInfo.phone });
@@ -83,14 +83,14 @@ export function createSignIn(page: LoginState, router: Router, showForms: () => 
     if (cookies) await ipcInvoke("invoke_session_manager", { injectCookies: [cookies] });
   }
 
-  /** The engine has signed somebody in by itself. */
+  /** Called when the engine has signed somebody in by itself. */
   const finishLogin = (loginUserId: UserId) => handleResp({ code: 0, data: { loginUserId } });
 
-  /** Goes on with the session from before. Refused: the forms come instead, and say why only where it is the network. */
+  /** Continues the last session. If that is refused, the forms are shown, with an error only for network problems. */
   async function autoLogin(): Promise<void> {
     const answer = await attempt(request("profile/login", { loginType: "auto" }), showForms);
     if (answer?.code === 0) return handleResp(answer);
-    if (page.type !== "autoLogin") return; // its person has gone on to the forms
+    if (page.type !== "autoLogin") return; // the person has already opened the forms
     page.isLogining = false;
     if (answer?.code === UNREACHABLE) page.errMsg = t("网络错误，请稍后再试");
     showForms();

@@ -22,7 +22,7 @@ interface Ways {
   showForms(): void;
 }
 
-/** Where each answer to a sign-in leads: into the frame, to a further step, or back to the form with a reason. */
+/** Handles the answer to a sign-in: opens the frame or a further step, or shows the reason in the form. */
 export function signInOutcome(page: LoginState, { router, enter, showForms }: Ways) {
   const user = useUser();
 
@@ -100,7 +100,7 @@ export function signInOutcome(page: LoginState, { router, enter, showForms }: Wa
     });
   }
 
-  /** A password that another system keeps cannot be set anew here: it has to be known. */
+  /** A password of another system cannot be changed here, so the person has to enter the current one. */
   async function changePassOrFirst({ code, data = {} }: SignInAnswer, corp?: LoginCorpRecord): Promise<void> {
     const { isOpenAdAuth, isOpenHttpAuth } = user.adminLoginConfig;
     const isByPhone = page.type === "phoneLogin" || page.type === "corpList";

@@ -22,9 +22,9 @@ import { type LoginForm, type LoginMethod, startState } from "./loginState.ts";
 import { createSignIn } from "./signIn.ts";
 import { toSignInSize } from "./windowSize.ts";
 
-/** Quick answers come without a spinner. */
+/** Quicker answers show no progress. */
 const WAIT_SHOWS_AFTER_MS = 200;
-/** The main window, and one that waits to be opened. */
+/** The main window and one in reserve. */
 const ENOUGH_WINDOWS = 2;
 
 const KEYS: Record<SignInMethod, LoginForm> = {
@@ -34,7 +34,7 @@ const KEYS: Record<SignInMethod, LoginForm> = {
   thirdApp: "thirdLogin",
 };
 
-/** The page that everybody begins with: finds out what can be done there, and does it. */
+/** The first page of the sign-in. It decides which form to show, or continues the last session. */
 export function useLogin() {
   const page = reactive(startState());
   const user = useUser();
@@ -90,7 +90,7 @@ export function useLogin() {
     user.setHelpUrl(data?.value ?? null);
   }
 
-  /** Shows whose session can go on. False when there is none. */
+  /** Shows the person whose session can be continued. Answers false when there is none. */
   async function offerLastSession(): Promise<boolean> {
     const config = await inTime(user.invokeLoginConfig(true, true));
     if (!config?.isCanAutoLogin) return false;
@@ -101,7 +101,7 @@ export function useLogin() {
     return true;
   }
 
-  /** What the engine answers later still counts, until something else is tried. */
+  /** Shows the forms. A late answer of the engine still counts until the person tries something else. */
   function leaveAutoLogin(): void {
     page.isLogining = false;
     getAdminServerConfig();
@@ -131,7 +131,7 @@ export function useLogin() {
     return a ? t("{a}登录", { a }) : t("第三方登录");
   }
 
-  /** Keeps the form that is shown as long as the server offers it. */
+  /** Keeps the current form if the server offers it. */
   function setLoginType(loginType: LoginTypeRecord, last?: LoginTypeRecord): void {
     const methods: (LoginMethod & { isOffered: boolean })[] = [
       { key: "qrcodeLogin", value: t("扫码登录"), isOffered: loginType.qrcode },
@@ -200,7 +200,7 @@ export function useLogin() {
   onMounted(async () => {
     ipcInvokeMainWindow("show");
     await initConfig();
-    // While somebody types their password.
+    // Loads the frame while the person types the password.
     if (page.content === "login") requestIdleCallback(() => loadFrame(router));
   });
 

@@ -17,7 +17,7 @@ import { type BoundKind, bind, sendBindingCode } from "./binding.ts";
 import { formWork } from "./formWork.ts";
 
 interface ModifyState {
-  /** A form, or at the end the person whose account it is. */
+  /** The current form, or at the end the profile of the account. */
   type: SignInSteps["modify"]["type"] | "userLogin" | "verifyProfile";
   passwordRules: string;
   oldPassword: string;
@@ -27,7 +27,7 @@ interface ModifyState {
   target: Record<BoundKind, string>;
   nation: string;
   checkCode: string;
-  /** The organisation lets people go on without a number. */
+  /** The organisation allows accounts without a phone number. */
   nocheckMobile: boolean;
   corp?: LoginCorpRecord;
   user?: UserRecord;
@@ -35,7 +35,7 @@ interface ModifyState {
   errMsg: string;
 }
 
-/** What has to be done before a sign-in is complete: a password chosen, a number or mail address bound. */
+/** Steps that complete a sign-in: choosing a password, or adding a phone number or mail address. */
 export function useModify() {
   const router = useRouter();
   const given = takeStep("modify");
@@ -172,7 +172,7 @@ export function useModify() {
     }
   }
 
-  /** The person sees whose account it is before going in. */
+  /** Shows the profile of the account before the person enters. */
   async function getProfileLogin(userId: UserId | undefined): Promise<void> {
     const user = userId && (await useUser().getUser({ userId, isForceIpcGet: true, needAvatar: true }));
     if (!user) {
@@ -198,7 +198,7 @@ export function useModify() {
 
   async function goBack(): Promise<void> {
     if (page.type === "verifyProfile") showBinding(answer);
-    // After the first step the person is signed in, which only the forms end.
+    // After the first step the person is signed in, and can only go on through the forms.
     else if (given?.device && page.type === given.type) await goToStep(router, "loginEquip", given.device);
     else await backToLogin(router);
   }

@@ -16,8 +16,9 @@ import { useUser } from "../../store/modules/User.ts";
 
 interface PhoneSignIn {
   /**
-   * A known person is offered, or being asked for on their phone. A code is on its way, shown, or cannot be had. It was
-   * scanned and waits for a yes. The engine has let somebody in.
+   * "known": offers the last person. "asking": waits for that person's phone. "loading", "code", "offline": a code is
+   * being loaded, is shown, or could not be loaded. "scanned": waits for the confirmation. The last step: the engine
+   * has signed somebody in.
    */
   step: "known" | "asking" | "loading" | "code" | "offline" | "scanned" | "done";
   picture: string;
@@ -26,11 +27,11 @@ interface PhoneSignIn {
   errMsg: string;
 }
 
-/** Somebody signs in by their phone. `mayKnow`: whoever did so last need not scan anything. */
+/** Signs in by phone. `mayKnow`: the person who did so last does not have to scan a code. */
 export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void) {
   const user = useUser();
   const page = reactive<PhoneSignIn>({ step: "loading", picture: "", name: "", avatar: "", errMsg: "" });
-  /** What the engine waits for. */
+  /** The engine's task that waits for the phone. */
   let taskId: number | undefined;
   let isLeft = false;
 
@@ -53,7 +54,7 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
     }
   }
 
-  /** Whoever goes on to another way before the answer has come is not signed in by this one any more. */
+  /** Cancels a task whose id arrives after the person has chosen another way to sign in. */
   function awaitTask(id: number | undefined): void {
     taskId = id;
     if (isLeft) abortTask();
@@ -63,19 +64,19 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
     if (taskId !== undefined) request("utils/abortTask", { taskId });
   }
 
-  /** On the phone that was used last. */
+  /** Asks for a confirmation on the phone that was used last. */
   async function askPhone(): Promise<void> {
     if (page.step !== "known") return;
     page.step = "asking";
     page.errMsg = "";
     const { code, data } = await requestInTime("profile/autoQrcodeLogin", {});
     awaitTask(data?.taskId);
-    if (page.step !== "asking") return; // the phone was quicker
+    if (page.step !== "asking") return; // the phone has already answered
     if (code === 0) page.step = "scanned";
     else await showCode();
   }
 
-  /** Nobody is signed in who has not just agreed to it, nor will be at the next start. */
+  /** Cancels the sign-in, so that nobody is signed in without having confirmed it, now or at the next start. */
   async function backToCode(): Promise<void> {
     request("profile/logout");
     page.avatar = "";
@@ -83,7 +84,7 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
   }
 
   async function finish({ code, loginUserId, data = {} }: Pushes["profile/finishLogining"]): Promise<void> {
-    // A sign-in by password may end late: it was given up for this one.
+    // A sign-in by password may end late, after the person has changed to this one.
     if (page.step !== "scanned" && page.step !== "asking") return backToCode();
     if (!code && loginUserId) {
       page.step = "done";
@@ -146,7 +147,7 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
     (isAway) => {
       if (isAway && (page.step === "loading" || page.step === "code")) page.step = "offline";
       else if (!isAway && page.step === "offline") {
-        // The engine brings a new code by itself, if it has ever been asked for one.
+        // The engine renews codes by itself, but the first one has to be requested.
         if (taskId === undefined) showCode();
         else page.step = "loading";
       }

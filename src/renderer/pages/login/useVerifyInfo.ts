@@ -12,10 +12,10 @@ import { type BoundKind, bind, sendBindingCode } from "./binding.ts";
 import { formWork } from "./formWork.ts";
 
 interface VerifyState {
-  /** A code for the person, a colleague's number and then a binding, or the organisation's password. */
+  /** Verifies by a code, by a colleague's number with a new binding, or by the organisation's password. */
   view: "verify" | "verifyworkmate" | "bindnew" | "verifyAccount";
   kind: BoundKind;
-  /** What the person has bound, and what they bind instead. */
+  /** The known number and mail address, and new ones. */
   bound: Record<BoundKind, string>;
   target: Record<BoundKind, string>;
   nation: string;
@@ -24,13 +24,13 @@ interface VerifyState {
   account: string;
   password: string;
   corp?: LoginCorpRecord;
-  /** Whoever has lost their phone can go on with a colleague's number. */
+  /** The person can use a colleague's number when the phone is lost. */
   canReplace: boolean;
   isLogining: boolean;
   errMsg: string;
 }
 
-/** Somebody shows who they are: on a new device, or after a sign-in by phone alone. */
+/** Verifies the identity, on a new device or after a sign-in by phone alone. */
 export function useVerifyInfo() {
   const router = useRouter();
   const given = takeStep("verifyInfo");
@@ -89,7 +89,7 @@ export function useVerifyInfo() {
             isLogin: false,
           }),
     );
-    // It is used up. Whoever comes back, or binds another number next, need not wait.
+    // The code was used, so another one can be requested without waiting.
     useUser().destroyedVerifyPausedPayload(page.kind === "phone");
     await finish(answer);
   }
@@ -99,7 +99,7 @@ export function useVerifyInfo() {
     if (!answer) return;
     const { code, message } = answer;
     if (code !== 0) return handleError({ code, message, data: undefined });
-    useUser().destroyedVerifyPausedPayload(true); // it counted for the old number
+    useUser().destroyedVerifyPausedPayload(true); // the countdown was for the old number
     page.view = "bindnew";
   }
 
@@ -130,7 +130,7 @@ export function useVerifyInfo() {
     await enter(answer.data.loginUserId);
   }
 
-  /** After a sign-in by phone the new password belongs to the account, not to one organisation. */
+  /** After a sign-in by phone the new password is for the account in all organisations. */
   function toNewPassword(user: LoginResult, code = 0): Promise<void> {
     const { password: pass, corp: corpany } = page;
     const corp = isAfterPhone ? null : corpany;

@@ -2,17 +2,17 @@ import type { Size } from "../../../bridge/geometry.ts";
 import { ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
 import { SIGN_IN_SIZE } from "../../../common/layout.ts";
 
-/** Small, in the middle, and nothing that could change it. */
+/** Makes the window small, centred and of fixed size. */
 export async function toSignInSize(size: Size = SIGN_IN_SIZE): Promise<void> {
   const { width, height } = await ipcInvokeMainWindow("getBounds");
-  // From one step to the next it stays where its person has put it.
+  // Between steps the window stays where the person has moved it.
   if (width !== size.width || height !== size.height) await resize(size);
   await ipcInvokeMainWindow({ setResizable: false });
 }
 
 async function resize({ width, height }: Size): Promise<void> {
   await ipcInvokeMainWindow({ setResizable: true, unmaximize: [], setFullScreen: false });
-  // One after the other: the window manager refuses a size below the smallest that it knows of.
+  // One after the other, because window managers refuse a size below the minimum that they know.
   await ipcInvokeMainWindow({ setMinimumSize: [width, height] });
   await ipcInvokeMainWindow({ setSize: [width, height] });
   await ipcInvokeMainWindow({ center: ["own"] });

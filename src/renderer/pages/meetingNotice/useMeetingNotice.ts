@@ -15,10 +15,10 @@ import {
 } from "../../store/meetings/meetingUtils.ts";
 
 const RINGS_FOR_MS = 45_000;
-/** Time for the tone of a room that has closed. */
+/** Leaves time for the sound that ends the ringing. */
 const CLOSES_AFTER_MS = 800;
 
-/** A meeting begins: rings until the person, their other devices or its creator have decided. */
+/** Rings for a meeting until the person answers, here or on another device, or the creator cancels it. */
 export function useMeetingNotice({ roomData }: MeetingInvitation) {
   const { roomId, meeting: given } = roomData;
   const meeting = shallowRef<MergedMeeting>();
@@ -46,11 +46,11 @@ export function useMeetingNotice({ roomData }: MeetingInvitation) {
     meeting.value = (await preHandleMembers(given)) as MergedMeeting;
   }
 
-  /** A refusal has said why: the notice stays, without its ring. */
+  /** After a refusal, which was explained, the notice stays without ringing. */
   async function enter(withVideo: boolean): Promise<void> {
     if (isBusy.value || !given) return;
     isBusy.value = true;
-    clearTimeout(waiting); // they may have to allow something first
+    clearTimeout(waiting); // entering may need a permission, which takes time
     stopVoipSound();
     const options = { enter_type: EnterType.enterNew, isOpenVideo: withVideo && given.isVideo };
     const { code } = await enterMeeting(given.meetingId, options);

@@ -1,4 +1,7 @@
-/** Menus have a page of their own: it waits from the start on, so it carries nothing of the others. */
+/**
+ * The page that draws all menus. It is separate, because it is loaded at the start and should contain nothing of other
+ * pages.
+ */
 import "../../styles/tokens.css";
 import "../../styles/base.css";
 import "./menu.css";

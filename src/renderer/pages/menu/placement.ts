@@ -1,17 +1,17 @@
 import type { Bounds, Point, Size } from "../../../bridge/geometry.ts";
 
-/** A menu or submenu as it was measured. */
+/** The measured size of a menu or submenu. */
 export interface Measured extends Size {
-  /** For a submenu: which menu before it opens it, and how far down in that the item begins. */
+  /** For a submenu: the number of the menu that opens it, and the position of the item there. */
   opener?: { menu: number; top: number };
 }
 
-/** A submenu lies this much over the edge of the menu that opens it. */
+/** How much a submenu overlaps the menu that opens it. */
 const OVERLAP = 2;
-/** Its first item is level with the item that opens it. */
+/** Lines up the first item with the item that opens the submenu. */
 const PADDING = 4;
 
-/** Right of and below the point, or on its other side, or wherever it is wholly in view. */
+/** To the right and below the point, or on the other side if there is no room. */
 export function placeMenus(menus: Measured[], at: Point, area: Bounds): Bounds[] {
   const places: Bounds[] = [];
   for (const { width, height, opener } of menus) {

@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from "vue";
 import type { MenuEntry, MenuItemEntry } from "../../../bridge/menu.ts";
 
-/** One list of items. The first is the menu itself, each other one is opened by an item of one before it. */
+/** A list of items. The first is the menu itself; the others are submenus of earlier ones. */
 export interface Menu {
   entries: MenuEntry[];
   opener?: { menu: number; entry: number };
@@ -14,18 +14,21 @@ interface Mark {
 
 interface Outcome {
   chosen(id: number): void;
-  /** Nothing was chosen and nothing is wanted any more. */
+  /** The menu was closed without a choice. */
   left(): void;
 }
 
-/** On the way to a submenu the pointer may cross other items: they have to hold it this long to count. */
+/**
+ * How long the pointer has to stay on an item before its submenu opens, because it may cross others on the way to a
+ * submenu.
+ */
 const HOVER_MS = 120;
 
-/** Which items are marked and which submenus are open, as pointer and keys want it. */
+/** Highlighted items and open submenus, controlled by pointer and keys. */
 export function useMenu({ chosen, left }: Outcome) {
   const menus = shallowRef<Menu[]>([]);
   const mark = ref<Mark>({ menu: 0, entry: undefined });
-  /** The innermost menu that is open; those that led to it are open too. */
+  /** The number of the innermost open menu. */
   const innermost = ref(0);
   let hovering: ReturnType<typeof setTimeout> | undefined;
 
@@ -74,7 +77,7 @@ export function useMenu({ chosen, left }: Outcome) {
     }, HOVER_MS);
   }
 
-  /** The pointer has left a menu: what is open stays open. */
+  /** The pointer has left a menu. Open submenus stay. */
   function rest(): void {
     goTo(innermost.value, undefined);
   }
@@ -87,7 +90,7 @@ export function useMenu({ chosen, left }: Outcome) {
     else goTo(submenu, undefined);
   }
 
-  /** Marks the next item, counted from the marked one and around the ends, that can be chosen and fits. */
+  /** Highlights the next item that can be chosen and fits, starting again at the other end. */
   function step(by: 1 | -1, fits: (item: MenuItemEntry) => boolean = () => true, from = mark.value.entry): void {
     const { menu } = mark.value;
     const count = menus.value[menu]?.entries.length ?? 0;

@@ -1,7 +1,7 @@
 import type { RemoteOperation } from "../../../bridge/media.ts";
 import { HOT_KEY_CODE, KEY_TYPE, MOUSE_TYPE, OPERATION_TYPE } from "../../../common/codes/remote.ts";
 
-/** On the other screen. */
+/** A position on the other screen. */
 export interface Position {
   xPos: number;
   yPos: number;
@@ -16,8 +16,8 @@ const { LeftButtonDown, MiddleButtonDown, RightButtonDown } = MOUSE_TYPE;
 const DOWN = [LeftButtonDown, MiddleButtonDown, RightButtonDown];
 
 /**
- * Makes operations for the other computer of what somebody does here. They leave in the order in which they were done:
- * a click must not overtake the steps of the wheel that have brought its target there.
+ * Sends mouse and key operations to the other computer, in their order: a click must not come before the wheel steps
+ * that have scrolled to its target.
  */
 export function createOperations(send: (operations: RemoteOperation[]) => void) {
   let waiting: RemoteOperation[] = [];
@@ -70,7 +70,7 @@ export function createOperations(send: (operations: RemoteOperation[]) => void) 
   return {
     press,
     type,
-    /** The first of several moves stands for all. */
+    /** Several moves in a row are sent as one. */
     move(position: Position): void {
       last = position;
       if (isMoving()) return;
@@ -81,7 +81,7 @@ export function createOperations(send: (operations: RemoteOperation[]) => void) 
       waiting.push({ ...mouse(MOUSE_TYPE.Wheel, position), wheelData });
       if (!isMoving()) sendIn(WHEEL_RESTS_FOR_MS);
     },
-    /** Nobody would let go there of what is let go here, once this window no longer hears of it. */
+    /** Releases all keys and buttons there, because this window will not be told when they are released here. */
     release(): void {
       sendWaiting();
       const operations = [

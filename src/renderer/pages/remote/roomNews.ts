@@ -2,7 +2,10 @@ import type { MemberChange } from "../../../bridge/pushes.ts";
 import { memberChangeIn } from "../../components/call/members.ts";
 import { usePushes } from "../../lib/listening.ts";
 
-/** What happens in the room of this window, once it is known: others may ring for the same people. */
+/**
+ * Handles pushes about this window's room. Before its id is known, they are ignored, because other calls may concern
+ * the same people.
+ */
 export function useRoomNews(
   room: () => string | undefined | Promise<string | undefined>,
   hear: (change: MemberChange) => void,

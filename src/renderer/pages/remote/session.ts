@@ -2,14 +2,14 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcCloseCurrentWindow, ipcGetGlobalAttr, ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import { inTime } from "../../../common/inTime.ts";
 
-/** A window that does not go would look as if the other side could still see or press something. */
+/** The window is closed after this time in any case. Otherwise it would look as if the session continued. */
 const LEAVES_WITHIN_MS = 2000;
 export const soon = async (work: void | Promise<unknown>) => inTime(Promise.resolve(work), LEAVES_WITHIN_MS);
 
-/** Leaves the room and closes this window, at once or when its person has read why. */
+/** Leaves the room and closes the window, at once or when the person has had time to read the reason. */
 export async function endRemoteSession(roomId: string | undefined, closesAfterMs = 0): Promise<void> {
   ipcSend("showRemoteTip", false);
-  request("voip/openAudio", { isEnd: true }); // waits for a device that is just being opened: no session does
+  request("voip/openAudio", { isEnd: true }); // the engine would wait for a device that is still being opened
   if (roomId) await soon(leaveRoom(roomId));
   ipcSend("retireWindow");
   if (closesAfterMs) await new Promise((resolve) => setTimeout(resolve, closesAfterMs));
@@ -21,18 +21,18 @@ export async function leaveRoom(roomId: string): Promise<void> {
   await forgetRoom(roomId);
 }
 
-/** The program would leave it when it ends. By then it may be in another one. */
+/** Otherwise the program would leave this room when it ends, although the person may be in another one by then. */
 export async function forgetRoom(roomId: string): Promise<void> {
   if ((await ipcGetGlobalAttr("remoteRoomId")) === roomId) await ipcSetGlobalAttr("remoteRoomId", null);
 }
 
-/** Without a question: windows of a session end it before they close. */
+/** Closes the window without a question. */
 export function closeForGood(): void {
   ipcSend("decidesClosing", false);
   ipcCloseCurrentWindow();
 }
 
-/** Whether the screen can be shown. Whoever holds the session sends it. */
+/** Starts sending the screen, or with `isEnd` stops it. Answers whether it has worked. */
 export async function captureScreen(isEnd = false): Promise<boolean> {
   const { code } = await request("voip/captureScreen", { drawMouse: false, end: isEnd });
   return code === 0;

@@ -24,12 +24,12 @@ import { useRoomNews } from "./roomNews.ts";
 import { captureScreen, closeForGood, endRemoteSession } from "./session.ts";
 
 const { ASK_ACCEPT, ASK_CONTROL, INVITE_CONTROL } = REMOTE_CALLING_TYPE;
-/** As long as it takes to read why. */
+/** Leaves time for reading the reason. */
 const FAILS_FOR_MS = 2000;
-/** The other side sends its screen by then. */
+/** The time after which the other side sends its screen. */
 const CONTROLS_AFTER_MS = 500;
 
-/** From the wish for remote help, or its acceptance, until the windows of the session are open. */
+/** A request for remote help, from its beginning until the windows of the session are open. */
 export function useCalling(params: RemoteCalling) {
   const { currentConversation: conversation, type } = params;
   const peerId = getUserIdFromSingleConv(conversation, useUser().currUserInfo.userId);
@@ -40,7 +40,7 @@ export function useCalling(params: RemoteCalling) {
   let isOver = false;
   const timers: ReturnType<typeof setTimeout>[] = [];
 
-  /** Whoever is rung hears of it, even when the room is not there yet. */
+  /** Tells the other person, even if the room does not exist yet. */
   async function cancel(): Promise<void> {
     if (isOver) return;
     isOver = true;
@@ -50,14 +50,14 @@ export function useCalling(params: RemoteCalling) {
 
   function fail(why: string): void {
     toast(why);
-    if (!roomId) ipcSend("retireWindow"); // the next session may begin while somebody reads it
+    if (!roomId) ipcSend("retireWindow"); // another session can begin while the person is reading this
     timers.push(setTimeout(cancel, FAILS_FOR_MS));
   }
 
   async function ring(voipType: typeof ASK_CONTROL | typeof INVITE_CONTROL): Promise<void> {
     const { conversationId, memberList = [] } = conversation;
     const userIds = memberList.map(({ userId }) => userId);
-    // Whoever has opened this window tells the host of it too, perhaps later than the first answer comes.
+    // The window that has opened this one also sets the id, but perhaps after the first answer.
     ipcSend("setRemoteCallingWinId", await ipcGetCurrentWinId());
     const room = await requestInTime("voip/createVoipRoom", { conversationId, userIds, voipType, roomId: 0 });
     if (room.code !== 0) return fail(whyNotRung(room.code));
@@ -83,7 +83,7 @@ export function useCalling(params: RemoteCalling) {
         : t("你正在邀请 {a} 远程控制你的电脑，请等待回应", { a });
   }
 
-  /** The banner is asked for first: the window may take it back as soon as it is open. */
+  /** The banner is requested first, because the new window may remove it as soon as it is open. */
   async function open(controls: boolean): Promise<void> {
     const userInfo = await findPeer();
     if (isOver || !roomId) return;
@@ -118,7 +118,7 @@ export function useCalling(params: RemoteCalling) {
     if (status === VoipRoomMemberStatus.kEnterStatus && type !== ASK_ACCEPT) begin(type === ASK_CONTROL);
   }
 
-  // Somebody may be quicker than the answer.
+  // The other person may accept before the engine's answer arrives.
   useRoomNews(async () => {
     await ringing;
     return roomId;
@@ -127,7 +127,7 @@ export function useCalling(params: RemoteCalling) {
   ipcSend("decidesClosing", true);
   onScopeDispose(() => timers.forEach(clearTimeout));
   describe();
-  // This window closes only by what it does itself: whatever fails here has to lead there.
+  // The window cannot be closed by the person, so every failure has to close it.
   if (type !== ASK_ACCEPT)
     ringing = ring(type).catch((cause) => {
       error(`[remote] nobody was rung: ${cause}`);

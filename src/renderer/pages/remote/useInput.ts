@@ -4,7 +4,7 @@ import type { RemoteOperation } from "../../../bridge/media.ts";
 import { KEY_TYPE } from "../../../common/codes/remote.ts";
 import { createOperations, type Position } from "./operations.ts";
 
-/** What somebody does with mouse and keys on the picture of another screen is done there. */
+/** Listeners that send mouse and keys on the picture to the other computer. */
 export function useInput(
   picture: () => HTMLElement,
   screenSize: () => Size | undefined,
@@ -13,11 +13,12 @@ export function useInput(
   const operations = createOperations(send);
   const scale = devicePixelRatio;
 
-  /** What is dragged may leave the picture. */
+  /** During a drag the position may be outside of the picture. */
   function positionOf({ clientX, clientY }: MouseEvent): Position {
     const { width, height } = screenSize() ?? { width: 0, height: 0 };
     const shown = picture().getBoundingClientRect();
-    // What opens at an edge of the other screen waits for its very last pixel, which a smaller picture would leave out.
+    // The last pixel of the picture has to reach the last pixel of the screen, because some desktops open something
+    // there.
     const along = (offset: number, length: number, pixels: number) =>
       Math.max(0, offset >= length - 1 ? pixels - 1 : Math.floor((offset * pixels) / length) || 0);
     return {
@@ -32,7 +33,7 @@ export function useInput(
     operations.press(event.button, isDown, positionOf(event));
   };
   const onPicture = {
-    // The button may be let go outside.
+    // Also reports a button that is released outside of the picture.
     pointerdown: ({ pointerId }: PointerEvent) => picture().setPointerCapture(pointerId),
     mousedown: press(true),
     mouseup: press(false),

@@ -18,10 +18,10 @@ import { currentViewer } from "../../store/viewer.ts";
 import { closeForGood, forgetRoom, leaveRoom } from "./session.ts";
 
 const WAITS_FOR_MS = 65_000;
-/** As long as it takes to see that it was answered elsewhere, or that nobody waits any more. */
+/** Leaves time for seeing that the request was answered elsewhere, or withdrawn. */
 const GOES_AFTER_MS = 800;
 
-/** Somebody asks to control this computer, or offers theirs. */
+/** An incoming request to control this computer, or an offer of the other one. */
 export function useInvitation({ roomData, currentRoomInfo, initiator, currentConversation }: RemoteInvitation) {
   const { roomId, conversationId } = currentRoomInfo;
   const person = shallowRef<Partial<UserRecord>>(initiator);
@@ -31,7 +31,7 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
     }),
   );
   let isAnswered = false;
-  /** The next request may stand here before this one has gone. */
+  /** False when another request is shown in this window. */
   let isShown = true;
   let timer = setTimeout(close, WAITS_FOR_MS);
 
@@ -40,7 +40,7 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
     if (isShown) closeForGood();
   }
 
-  /** Only the first answer counts, and nothing that is heard later. */
+  /** Runs the first answer. Later ones and later pushes are ignored. */
   async function answer(act: () => Promise<void>): Promise<void> {
     if (isAnswered) return;
     isAnswered = true;
@@ -73,7 +73,7 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
     const { code } = await requestInTime("voip/rejectEnterVoipRoom", { reason: 1, roomId });
     if (code === 0) await leaveRoom(roomId);
     else error(`[remote] room ${roomId} cannot be refused: ${code}`);
-    // The tone would end with its window.
+    // The window is hidden first and closed later, because the sound would end with it.
     await ipcInvokeCurrentWindow("hide");
     await new Promise((resolve) => setTimeout(resolve, GOES_AFTER_MS));
   }

@@ -10,7 +10,7 @@ import { useRoomNews } from "./roomNews.ts";
 import { endRemoteSession, soon } from "./session.ts";
 import { useSound } from "./useSound.ts";
 
-/** What both windows of a running session have in common: sound, and all ways in which it ends. */
+/** The common part of both windows of a session: sound, and every way in which it ends. */
 export function useSession({ type, roomId }: RemoteSession<2 | 3>, letGo: () => void | Promise<unknown>) {
   const sound = useSound();
   let isOver = false;
@@ -32,7 +32,7 @@ export function useSession({ type, roomId }: RemoteSession<2 | 3>, letGo: () => 
     showRemoteTip: (isShown) => void (isShown || end()),
   });
 
-  /** It may have ended before this window could hear of it. */
+  /** Checks whether the session has ended before this window could be told. */
   async function begin(): Promise<void> {
     const { code } = await request("voip/getCurrentRoom", { roomId });
     if (code === 0) await sound.start(type);

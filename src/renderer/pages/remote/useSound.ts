@@ -9,9 +9,9 @@ import { t } from "../../lib/translator.ts";
 type Role = typeof REMOTE_CALLING_TYPE.ASK_CONTROL | typeof REMOTE_CALLING_TYPE.INVITE_CONTROL;
 
 const LOUDEST = 100;
-/** The sound of the room needs a moment to be there. */
+/** The sound of a room can only be opened after this time. */
 const OPENS_AFTER_MS = 200;
-/** It is so already. */
+/** The engine's code when nothing had to be changed. */
 const UNCHANGED = 162;
 const MICROPHONE_ERRORS: readonly number[] = [
   DeviceError.kMicrophoneMissing,
@@ -19,7 +19,7 @@ const MICROPHONE_ERRORS: readonly number[] = [
   DeviceError.kMicrophoneFailed,
 ];
 
-/** Both sides can talk beside the picture. Nobody is heard before they want to be. */
+/** Sound in both directions. The microphone is off until the person switches it on. */
 export function useSound() {
   const isMute = ref(true);
   const volume = ref(LOUDEST);
@@ -29,7 +29,7 @@ export function useSound() {
     await new Promise((resolve) => setTimeout(resolve, OPENS_AFTER_MS));
     const { code } = await request("voip/openAudio", { isEnd: false });
     if (MICROPHONE_ERRORS.includes(code)) tell(code);
-    await request("voip/mute", { mute: isMute.value }); // somebody may have been quicker than the device
+    await request("voip/mute", { mute: isMute.value }); // the person may have clicked before the device was open
   }
 
   async function toggleMicrophone(): Promise<void> {

@@ -3,10 +3,10 @@ import type { CaptureSource } from "../../../bridge/captureSources.ts";
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import { t } from "../../lib/translator.ts";
 
-/** The display draws one after the other: with more at once the first pictures come later, and the last hardly sooner. */
+/** How many pictures are requested at the same time. With more, the first ones would come later. */
 const DRAWN_TOGETHER = 4;
 
-/** What can be shown to others. Names come first, the pictures one after the other. */
+/** Screens and windows that can be shown. The names come first, the pictures follow. */
 export function useSources() {
   const sources = ref<CaptureSource[]>([]);
   const state = ref<"reading" | "failed" | "read">("reading");

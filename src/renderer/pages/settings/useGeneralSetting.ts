@@ -4,12 +4,12 @@ import { toast } from "../../lib/appHelper.ts";
 import { type GeneralChange, updateFileDownLoadSetting, updateSettingGenery } from "../../lib/fileSetting.ts";
 import { t } from "../../lib/translator.ts";
 
-/** The person's general settings. What is refused goes back to what is stored. */
+/** The person's general settings. If a change is refused, the stored value is shown again. */
 export function useGeneralSetting() {
   const setting = ref<GeneralSetting>();
   let changes = 0;
 
-  /** What somebody changes meanwhile is newer than what has been read. */
+  /** Values that the person changes during the reading are kept. */
   async function load(): Promise<void> {
     const before = changes;
     const stored = await updateFileDownLoadSetting();
@@ -17,7 +17,7 @@ export function useGeneralSetting() {
     setting.value = stored ?? setting.value;
   }
 
-  /** Whether it is stored. */
+  /** Answers whether the change was stored. */
   async function change<Key extends keyof GeneralSetting>(
     operation: GeneralChange,
     key: Key,

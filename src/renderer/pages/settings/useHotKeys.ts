@@ -9,7 +9,7 @@ import { defaultHotKeys } from "../../lib/windowTool.ts";
 
 type SendKey = InstallationSettings["sendMessageKey"];
 
-/** The keys that work in every program, and the one that sends a message. */
+/** The keys that work in every program, and the key that sends a message. */
 export function useHotKeys() {
   const rows = reactive([
     { editkey: "screenShot" as HotKeyAction, title: t("截屏"), hotKey: "", isConflict: false },
@@ -17,7 +17,7 @@ export function useHotKeys() {
     { editkey: "focusSearch" as HotKeyAction, title: t("激活搜索"), hotKey: "", isConflict: false },
   ]);
   type Row = (typeof rows)[number];
-  /** The row that takes the next keys. */
+  /** The row that records the next keys. */
   const recording = ref<Row>();
   const sendKey = ref<SendKey>("1");
 
@@ -26,14 +26,14 @@ export function useHotKeys() {
     await bind(await storedKeys());
   }
 
-  /** Another program may hold some of them by now, or have let them go. */
+  /** Binds the keys again, because other programs may have taken or released some. */
   async function bind(hotKeys: HotKeys): Promise<void> {
     for (const row of rows) row.hotKey = hotKeys[row.editkey] ?? "";
     const { conflictInfo } = await ipcInvoke("bindUserSettingHotKeys", { hotKeys });
     for (const row of rows) row.isConflict = conflictInfo[row.editkey] === true;
   }
 
-  /** Meanwhile the desktop hands our own keys to this window too. */
+  /** Starts or ends recording. Meanwhile this window also gets the client's own shortcuts. */
   function record(row?: Row): void {
     if (recording.value === row) return;
     recording.value = row;
@@ -44,7 +44,7 @@ export function useHotKeys() {
     const row = recording.value;
     if (!row || event.repeat) return;
     if (event.key === "Tab" && !isCommand(event)) {
-      record(); // the focus goes on to another control, or back
+      record(); // the recording ends when the focus moves
       return;
     }
     const isCleared = ["Delete", "Backspace"].includes(event.key) && !event.shiftKey && !isCommand(event);
@@ -55,7 +55,7 @@ export function useHotKeys() {
     take(row, keys);
   }
 
-  /** What cannot be had is shown with its mark; the former keys go on working. */
+  /** Keys that are taken are shown with a mark, and the old ones stay in use. */
   async function take(row: Row, hotKey: string): Promise<void> {
     const stored = await storedKeys();
     row.hotKey = hotKey;
@@ -83,7 +83,7 @@ export function useHotKeys() {
     await Promise.all([bind(defaultHotKeys), setSendKey("1"), setWith("hotKeys", { ...defaultHotKeys })]);
   }
 
-  /** Whatever else somebody turns to. A row that is clicked comes after it. */
+  /** Ends recording when the person clicks elsewhere. A click on another row then starts it again. */
   const endRecording = () => record();
 
   addEventListener("keydown", pressed, { capture: true });
@@ -101,7 +101,7 @@ export function useHotKeys() {
 
 const isCommand = ({ ctrlKey, altKey, metaKey }: KeyboardEvent) => ctrlKey || altKey || metaKey;
 
-/** Without those that the person has taken away. */
+/** The stored keys without those that the person has removed. */
 async function storedKeys(): Promise<HotKeys> {
   const stored = (await getWith("hotKeys", true)) ?? {};
   const actions = Object.keys(defaultHotKeys) as HotKeyAction[];

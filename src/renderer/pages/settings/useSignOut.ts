@@ -6,7 +6,7 @@ import { mayLeave } from "../../lib/closing.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 
-/** The main window ends the session, and with it this window. */
+/** Signs out. The main window ends the session, which also closes this window. */
 export function useSignOut() {
   const isLeaving = ref(false);
 

@@ -16,7 +16,7 @@ import { useInstalling } from "../../lib/updateInstall.ts";
 
 type UpdateStatus = "idle" | "versionInfo" | "downloading" | "downloadFailed" | "downloadFinished" | "packageReady";
 
-/** From an offer to its downloaded package, and on to the installer. */
+/** Downloads an offered version and installs it. */
 export function useUpdate(offer: VersionData, from: WindowParams["updateApplication"]["from"]) {
   const names = { a: customizationConfig[i18n.locale].appName };
   const status = ref<UpdateStatus>("idle");

@@ -13,7 +13,7 @@ import { windowManager } from "../../lib/windowManager.ts";
 import type { CallState } from "./callState.ts";
 import { isOnMessenger, memberOf } from "./members.ts";
 
-/** Has somebody choose who joins the call. */
+/** Opens the picker for adding people to the call. */
 export async function onAddMember(call: CallState): Promise<void> {
   if (isAmongOutsiders(call.convId)) {
     const message = t("暂不支持企业外部的多人语音/视频通话");
@@ -42,7 +42,7 @@ export async function onAddMember(call: CallState): Promise<void> {
   });
 }
 
-/** Its window is the same for all: somebody may choose people for something else. */
+/** Closes the picker, unless it is used for something else by now. */
 export function closePicker(call: CallState): void {
   if (call.isPicking) windowManager.closeWinWithType(WindowType.contactSelector);
 }
@@ -50,7 +50,7 @@ export function closePicker(call: CallState): void {
 const isAmongOutsiders = (id: ConversationId | undefined) =>
   id !== undefined && conversation_cache.peekConv(id)?.externalType === "outerConv";
 
-/** `picked`: everybody, those who are in the call as well. */
+/** `picked` includes people who are in the call already. */
 export async function onMemberPickerSubmit(call: CallState, picked: readonly PickedRecord[]): Promise<void> {
   const people = picked.filter((record) => "userId" in record);
   if (people.length > MOST_IN_CALL) return refuse(t("最多支持16人同时通话"), t("确定"));
@@ -62,7 +62,7 @@ export async function onMemberPickerSubmit(call: CallState, picked: readonly Pic
   if (userIds.length > 0) await ringPeople(userIds, call.roomId);
 }
 
-/** Also those again who have left. Whether they are rung: if not, the person has been told why. */
+/** Calls these people, also those who have left before. Answers whether they are being called; a refusal is shown. */
 export async function ringPeople(userIds: UserId[], roomId: string): Promise<boolean> {
   const { code } = await request("voip/voipAddMember", { userIds, roomId });
   if (code !== 0) toast(whyNotRung(code));

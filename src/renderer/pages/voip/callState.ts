@@ -3,64 +3,64 @@ import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import type { CallMember } from "../../components/call/members.ts";
 
-/** One window holds one call. */
+/** The state of the window's call. */
 export interface CallState extends PresentationState {
-  /** Whoever is signed in comes first. */
+  /** The signed-in person comes first. */
   plist: CallMember[];
   /** 0 until the call has begun. */
   meetingType: VoipRoomType | 0;
-  /** Only the window that has begun the call knows it. */
+  /** Only set in the window that has started the call. */
   convId?: ConversationId;
-  /** Empty until the room is there. */
+  /** Empty until the room exists. */
   roomId: string;
-  /** Of a call there is none. */
+  /** Only set for a meeting. */
   meeting?: { id: string; topic: string; host: UserId | "" };
-  /** Somebody else is in. */
+  /** Somebody else has joined. */
   roomStatus: boolean;
-  /** How long they have talked. */
+  /** The duration of the call. */
   timeStr: string;
   beginTime: number;
-  /** The call was begun here. */
+  /** This person has started the call. */
   isVoipInitiate: boolean;
-  /** Somebody has answered, or said no: nobody has to be rung again. */
+  /** Somebody has answered or refused, so nobody has to be called again. */
   isMemberStatusChange: boolean;
-  /** Camera and microphone were opened before anybody came. */
+  /** Camera and microphone are already open before somebody joins. */
   captureFlag: boolean;
   endFlag: boolean;
   showReinviteAll: boolean;
   offlineFlag: boolean;
-  /** A video call between two has fallen back to voice. */
+  /** A video call of two has changed to a voice call. */
   changeVoice: boolean;
-  /** The control bar is in view. */
+  /** The control bar is visible. */
   winFocus: boolean;
   isVideoOpen: boolean;
-  /** The microphone, as far as whoever is signed in wants it. */
+  /** Whether the person wants the microphone to be on. */
   audio: boolean;
   speaker: boolean;
-  /** Somebody chooses whom to add. */
+  /** The picker for adding people is open. */
   isPicking: boolean;
   hasMvUser: boolean;
   hasOutUser: boolean;
 }
 
-/** Belongs to the presentations; the call's own views make room for them by it. */
+/** The presentation's part of the state, by which the views of the call make room. */
 export interface PresentationState {
   documentShowVisible: boolean;
   screenShowVisible: boolean;
   screenMiniShowVisible: boolean;
   buttonViewVisible: boolean;
-  /** Somebody presents a screen. */
+  /** A screen is being presented. */
   isShareDesktop: boolean;
-  /** It is the one of this machine. */
+  /** The presented screen is that of this computer. */
   isScreenShareInitiate: boolean;
-  /** "window": somebody else's. */
+  /** "window": the screen of somebody else. */
   screenShowType: "screen" | "window" | "";
-  /** Who presents, be it a screen or a document. */
+  /** The person who presents a screen or a document. */
   shareUserId: UserId | "";
   isDocShareInitiate: boolean;
   docShareFileName: string;
   docShareUserName: string;
-  /** The camera makes way for the screen, and is to be opened again unless it is closed meanwhile. */
+  /** The camera was switched off for the screen, and is switched on again afterwards unless the person closes it. */
   openScreenAndChangeVideo: boolean;
 }
 

@@ -6,7 +6,7 @@ import type { CallState } from "./callState.ts";
 import { isFull, isLastInMeeting } from "./meeting.ts";
 import type { Control } from "./useDevices.ts";
 
-/** What the bar tells its window. */
+/** Events of the control bar. */
 export type Order = "screenShow" | "documentShow" | "add" | "hangoff" | Control | MeetingWish;
 
 export interface ControlButton {

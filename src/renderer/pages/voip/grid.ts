@@ -1,11 +1,14 @@
 export interface Grid {
   rows: number;
   columns: number;
-  /** Of a square cell. */
+  /** The side of a square cell. */
   side: number;
 }
 
-/** The fewest cells that have room for all, as large as the area allows. Somebody alone stands in its middle and does not fill it. */
+/**
+ * A grid with the fewest cells for this number of members, as large as the area allows. A single member is centred and
+ * does not fill it.
+ */
 export function gridFor(count: number, area: { width: number; height: number }): Grid {
   const columns = Math.max(1, Math.ceil(Math.sqrt(count)));
   const rows = Math.max(1, Math.ceil(count / columns));

@@ -7,7 +7,7 @@ import { agrees } from "../../lib/appHelper.ts";
 import { t } from "../../lib/translator.ts";
 import type { CallState } from "./callState.ts";
 
-/* What a meeting has that a call lacks. */
+/* Functions that only meetings have. */
 
 type Room = Pick<CallState, "meeting" | "plist">;
 
@@ -21,7 +21,7 @@ export const isLastInMeeting = (call: Room): boolean => call.meeting !== undefin
 export const agreesToLeave = (): Promise<boolean> =>
   agrees({ message: t("会议中没有其他人，确定离开吗？"), buttons: [t("取消"), t("离开会议")], showMask: false });
 
-/** The main window asks, over the middle of this one. */
+/** Has the main window ask the person something, above this window. */
 export async function askPerson({ meeting }: Room, wish: MeetingWish): Promise<void> {
   const over = await ipcInvokeCurrentWindow("getBounds");
   if (meeting) await request("meeting/askPerson", { meetingId: meeting.id, wish, over, scale: devicePixelRatio });

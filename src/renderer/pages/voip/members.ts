@@ -10,13 +10,16 @@ import { type CallState, isKindForTwo } from "./callState.ts";
 
 const { kWaitStatus, kEnterStatus, kExitStatus } = VoipRoomMemberStatus;
 
-/** Ids come as texts and as numbers. */
+/** Compared as texts, because some ids come as numbers. */
 export const isSame = (one: string, other: string): boolean => String(one) === String(other);
 
 export const memberOf = (call: Pick<CallState, "plist">, id: UserId | ""): CallMember | undefined =>
   call.plist.find(({ userId }) => isSame(userId, id));
 
-/** Before the engine says anything of them, whoever begins a call is in it, and all others ring. */
+/**
+ * The state of an invited person before the engine reports it: the person who calls has joined, all others are being
+ * called.
+ */
 export const invited = (user: UserRecord, myId: UserId): CallMember => ({
   ...user,
   status: isSame(user.userId, myId) ? kEnterStatus : kWaitStatus,
@@ -29,14 +32,17 @@ export const invited = (user: UserRecord, myId: UserId): CallMember => ({
   isInsyscall: false,
 });
 
-/** Oneself comes first, and nobody counts as talking yet. */
+/** The signed-in person comes first. Nobody counts as talking yet. */
 export function inOrder(members: readonly CallMember[], myId: UserId): CallMember[] {
   const isMe = ({ userId }: CallMember) => isSame(userId, myId);
   const quiet = members.map((member) => ({ ...member, mute: true, video: member.video || member.isOpenVideo }));
   return [...quiet.filter(isMe), ...quiet.filter((member) => !isMe(member))];
 }
 
-/** Whom the call's views list. Hundreds may be rung for a meeting: there, those who are not in it show only in passing. */
+/**
+ * The members that are shown. In a meeting, which may have hundreds of invited people, only those who have joined, and
+ * briefly those who leave.
+ */
 export function listed({ plist, meeting }: Pick<CallState, "plist" | "meeting">): CallMember[] {
   if (!meeting) return plist;
   const present = plist.filter(({ status }) => status === kEnterStatus);
@@ -44,24 +50,24 @@ export function listed({ plist, meeting }: Pick<CallState, "plist" | "meeting">)
   return [...present, ...passing.slice(0, Math.max(0, MOST_IN_CALL - present.length))];
 }
 
-/** Writes from the consumer messenger. */
+/** The person uses the consumer messenger. */
 export const isOnMessenger = ({ isExternal, corpany, corpanyId }: Partial<UserRecord>): boolean =>
   (isExternal === true && corpany?.corpanyId === kMvCorpId) || corpanyId === kMvCorpId;
 
-/** Of people outside less can be asked. */
+/** Notes that there are people outside in the call, which limits some functions. */
 export function noteOutsiders(call: CallState): void {
   call.hasMvUser = call.plist.some(isOnMessenger);
   call.hasOutUser = call.plist.some(({ isExternal }) => isExternal);
 }
 
-/** The engine has said only who they are by their ids. */
+/** Loads the records of these people, because the engine only sends their ids. */
 export async function introduce(call: CallState, userIds: UserId[]): Promise<void> {
   const people = await userPool.getsByUserIdArr(userIds, { needAvatar: true });
   call.plist = call.plist.map((member) => ({ ...people[member.userId], ...member }));
   noteOutsiders(call);
 }
 
-/** Who talks. */
+/** Applies who is talking. */
 export function takeVoices(call: CallState, pushed: readonly VoipMember[]): void {
   for (const { userId, mute } of pushed) {
     const member = memberOf(call, userId);
@@ -71,7 +77,7 @@ export function takeVoices(call: CallState, pushed: readonly VoipMember[]): void
 
 const REASON_SHOWS_MS = 3000;
 
-/** The list may be another one by the time it goes again. */
+/** Shows for a moment why somebody has left. The list may be replaced before that ends. */
 export function showCloseReason(call: CallState, userId: UserId): void {
   const show = (isShown: boolean) => {
     const member = memberOf(call, userId);
@@ -81,20 +87,20 @@ export function showCloseReason(call: CallState, userId: UserId): void {
   setTimeout(show, REASON_SHOWS_MS, false);
 }
 
-/** What a pushed list has changed. */
+/** The changes in a pushed list of members. */
 export interface MemberNews {
   hasOtherEntered: boolean;
-  /** All others have left, or never came. */
+  /** All others have left, or have never joined. */
   isAlone: boolean;
   /** Why the last of the others has left. */
   exitReason: number;
-  /** These were in the list, and have left just now. */
+  /** People who have just left. */
   left: UserId[];
-  /** Only the ids of these are known. */
+  /** People of whom only the ids are known. */
   newcomers: UserId[];
 }
 
-/** These have decided something: nobody of a group is rung again then. */
+/** Reasons for leaving that are a decision. After one, a group is not called again. */
 const DECIDED: readonly number[] = [
   ExitReason.kREJECT_HANGSUP,
   ExitReason.kQUIT_HANGSUP,
@@ -102,7 +108,7 @@ const DECIDED: readonly number[] = [
   ExitReason.kBusy,
 ];
 
-/** Lays what the engine says over the members of the call. */
+/** Applies the engine's list to the members of the call. */
 export function takeMembers(call: CallState, pushed: readonly VoipMember[], myId: UserId): MemberNews {
   const news: MemberNews = { hasOtherEntered: false, isAlone: false, exitReason: 0, left: [], newcomers: [] };
   let goneCount = 0;

@@ -7,7 +7,7 @@ import { createPostponed } from "./postponed.ts";
 const WEAK_AFTER_MS = 5000;
 const GIVEN_UP_AFTER_MS = 20_000;
 
-/** Without a network the call goes on for a while: it may come back. */
+/** Ends the call when the network does not come back within some time. */
 export function watchNetwork(call: CallState, end: () => void): void {
   const next = createPostponed();
   const offline = () =>

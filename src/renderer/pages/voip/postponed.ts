@@ -1,4 +1,4 @@
-/** One thing that is to happen later. Whatever is put off next takes its place. */
+/** A delayed action. A new one replaces it. */
 export function createPostponed() {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const drop = () => clearTimeout(timer);

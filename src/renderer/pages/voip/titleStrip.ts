@@ -3,7 +3,7 @@ import { customizationConfig } from "../../../common/customizationConfig.ts";
 import { i18n, t } from "../../lib/translator.ts";
 import { type CallState, isKindForTwo } from "./callState.ts";
 
-/** What stands above the views of a call. Undefined where there is no such line at all. */
+/** The text above the views of a call. Undefined for views without one. */
 export function titleStrip(call: CallState, sharerName: string): string | undefined {
   const { timeStr } = call;
   if (call.screenMiniShowVisible) return undefined;

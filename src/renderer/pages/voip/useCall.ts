@@ -45,7 +45,7 @@ const ROOM_CLOSED = 2;
 
 export type CallCore = ReturnType<typeof useCall>;
 
-/** One call, from ringing to its end. `close` takes the window away. */
+/** A call from its beginning to its end. `close` closes the window. */
 export function useCall(params: CallParams, close: (call: CallState) => void) {
   const call = createCallState();
   const user = useUser();
@@ -69,7 +69,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     call.convId = convId;
     const ids = userIds ?? (await getGroupMember(convId)).users.map(({ userId }) => userId);
     const people = await user.getUsers({ userIds: ids, needRefreshSelf: false, arraytype: true, needAvatar: true });
-    if (call.endFlag) return; // nobody rings any more
+    if (call.endFlag) return; // the call has ended
     call.plist = inOrder(
       people.map((person) => invited(person, myId)),
       myId,
@@ -126,7 +126,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     if (!call.captureFlag) setTimeout(() => call.endFlag || controlMedia(false, true), DEVICES_REST_MS);
   }
 
-  /** A meeting has lasted since it began, in seconds, whenever somebody comes. */
+  /** Starts the clock. In a meeting it counts from its beginning, in seconds. */
   function initRoomTimeCount(begun = 0): void {
     clearInterval(talkTimer);
     call.beginTime = begun > 0 ? Math.min(begun * 1000, Date.now()) : Date.now();
@@ -149,7 +149,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     if (!isKindForTwo(call.meetingType)) for (const userId of news.left) showCloseReason(call, userId);
     if (call.meeting) {
       if (eventType === ROOM_CLOSED) endWithMeeting();
-      return; // one may wait there for the others
+      return; // in a meeting, people may wait there for others
     }
     if (news.isAlone) handleAlone(isKindForTwo(call.meetingType) ? exitText(news.exitReason) : "");
     else if (memberList.length === 2) kind.followPictures(memberList.every(({ video }) => video));
@@ -178,7 +178,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     call.showReinviteAll = true;
   }
 
-  /** This window goes, and the main one offers the way back. */
+  /** Closes this window. The main window offers to return to the call. */
   async function tellDropped(): Promise<void> {
     const main = await ipcGetMainWinId();
     const { roomId, meeting, meetingType } = call;
@@ -186,7 +186,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     if (main) ipcSendMsgByWinId(main, "droppedFromCall", dropped);
   }
 
-  /** To whoever is only dropped from it, it is still there: they hear more in a moment. */
+  /** Waits a moment: if only this person was removed, another push follows. */
   async function endWithMeeting(): Promise<void> {
     const { code } = await request("voip/getCurrentRoom", { roomId: call.roomId });
     if (code !== 0) endBecause(t("会议已结束"));
@@ -204,7 +204,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     if (call.endFlag) return;
     switch (push.eventName) {
       case "voip/memberChange": {
-        // Other rooms may ring for this person: until this one has its id, nobody can tell whose news it is.
+        // Until this room has its id, pushes may belong to another call of this person, so they wait.
         if (!call.roomId) return creation?.then(() => call.roomId && hear(push));
         const change = memberChangeIn(push.eventData.data, call.roomId);
         if (!change) return;
@@ -226,8 +226,8 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
         return;
       }
       case "message/receiveEnd": {
-        if (!call.roomId) return; // the chat keeps what became of an earlier call
-        // The other one may have called at the same moment: that call leaves a record in this chat too.
+        if (!call.roomId) return; // the message belongs to an earlier call
+        // The other person may have called at the same moment, which also leaves a record in this chat.
         const record = push.eventData.messages.find(
           ({ conversationId, sender }) => conversationId === call.convId && isSame(sender, myId),
         );

@@ -28,7 +28,7 @@ import { useCall } from "./useCall.ts";
 
 export type CallWindow = ReturnType<typeof useCallWindow>;
 
-/** The call with all that its window adds: presentations, title, closing, and what the desktop does to it. */
+/** The call together with its window: presentations, title and closing. */
 export function useCallWindow(params: CallParams) {
   const core = useCall(params, closeVoipWin);
   onScopeDispose(holdCallMedia("voip", core.myId, core.onDeviceLost));
@@ -38,7 +38,7 @@ export function useCallWindow(params: CallParams) {
 
   setTopBarWithConfig({ showTopBar: true, showAlwaystop: true, blackMode: true, selfClose: true, showMiniBtn: false });
   ipcGetCurrentWinId().then((id) => ipcSetGlobalAttr("meetingWebContentId", id));
-  // Whoever closes the window hangs up first.
+  // Closing the window hangs up first.
   askBeforeClosing(() => true, hangUp, { isKept: true });
   useBus("onWinClose", hangUp);
   useBus("onShowMiniClick", screens.screenMiniShow);
@@ -50,13 +50,13 @@ export function useCallWindow(params: CallParams) {
     if ("roomId" in params && !call.endFlag) await findPresentation();
   });
 
-  /** Nobody ends a meeting by a click that was meant for something else. */
+  /** Asks before leaving a meeting, because a click may be an accident. */
   async function hangUp(): Promise<void> {
     if (isLastInMeeting(call) && !(await agreesToLeave())) return;
     await onEndVoip();
   }
 
-  /** Somebody may present since before this person came. */
+  /** Finds a presentation that has started before this person joined. */
   async function findPresentation(): Promise<void> {
     await nextTick();
     const [document, sharer] = await Promise.all([request("voip/getDocShareInfo"), request("voip/getDesktopSharer")]);
@@ -64,7 +64,7 @@ export function useCallWindow(params: CallParams) {
     else if (sharer.code === 0) screens.handleShareDesktopStartPush(sharer.data);
   }
 
-  /** The control bar leaves the picture alone while somebody works elsewhere. */
+  /** Hides the control bar while another window is used. */
   function watchFocus(): void {
     const change = createPostponed();
     const follow = (isShown: boolean, ms: number) => () => {

@@ -8,7 +8,7 @@ import { t } from "../../lib/translator.ts";
 import { useUser } from "../../store/modules/User.ts";
 import type { CallState } from "./callState.ts";
 
-/** What the control bar asks for. Of a video `true` closes the camera; of the others it opens what is closed. */
+/** A click in the control bar. For a video, `true` switches the camera off; for the others, `true` switches them on. */
 export interface Control {
   key: "video" | "audio" | "speaker";
   value: boolean;
@@ -16,13 +16,13 @@ export interface Control {
 
 interface Kinds {
   changeKind(kind: VoipRoomType): void;
-  /** As the engine says it, when it has changed the camera itself. */
+  /** Called when the engine has changed the camera by itself. */
   handleOnVideoToAudioPush(isCameraOn: boolean): void;
-  /** The other side is not seen any more. */
+  /** Called when the other person's picture has ended. */
   fallBackToVoice(): void;
 }
 
-/** Camera, microphone and loudspeaker of whoever is signed in. */
+/** Camera, microphone and loudspeaker of this person. */
 export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPush, fallBackToVoice }: Kinds) {
   let isSwitchingCamera = false;
 
@@ -71,7 +71,7 @@ export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPu
     handleVideoToAudio(true, true);
   }
 
-  /** Without a word the others would see a picture that stands still, or hear nothing. */
+  /** Says so to the person, because the others would see a still picture or hear nothing. */
   function onDeviceLost(loss: LostDevice): void {
     tellLoss(loss);
     if (loss.isReplaced) return;
@@ -79,7 +79,7 @@ export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPu
     else handleAudio(false);
   }
 
-  /** Opens or closes both, one after the other: what is wrong with them is said once. */
+  /** Opens or closes camera and microphone, one after the other, so that faults of both are reported once. */
   async function controlMedia(isEnd: boolean, hasFallback = false): Promise<void> {
     let isCameraOut = false;
     if (call.meetingType !== VoipRoomType.kSingleVoiceType && call.meetingType !== VoipRoomType.kMultiVoiceType) {
@@ -98,13 +98,13 @@ export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPu
   return { onControlPV, controlMedia, onDeviceLost };
 }
 
-/** Whoever clicks again at once means the same click. */
+/** Clicks within this time count as one. */
 const CAMERA_RESTS_MS = 100;
 
-/** It is so already. */
+/** The engine's code when nothing had to be changed. */
 const UNCHANGED = 162;
 
-/** Opening a device: below 0 the engine only remarks something. */
+/** Whether a device could not be opened. Codes below 0 are only remarks. */
 const hasFailed = (code: number): boolean => code > 0 && code !== UNCHANGED;
 
 const CAMERA_ERRORS: readonly number[] = [

@@ -11,8 +11,8 @@ const REFUSAL_SHOWS_MS = 2000;
 const TONE_SOUNDS_MS = 800;
 
 /**
- * However a call ends, its room is left once, and its window goes after the tone. Until the engine has answered to
- * `creation`, nobody can leave the room that it is making.
+ * Ends a call: leaves its room once, and closes the window after the sound. A room can only be left when the engine has
+ * answered to `creation`.
  */
 export function useEnding(
   call: CallState,
@@ -25,7 +25,7 @@ export function useEnding(
   async function leaveRoom(): Promise<void> {
     const talkSecends = call.beginTime ? getMsDiffTime(call.beginTime) : 0;
     await creation();
-    request("voip/openAudio", { isEnd: true }); // waits for a device that is just being opened: nobody's call does
+    request("voip/openAudio", { isEnd: true }); // the engine would wait for a device that is still being opened
     if (call.roomId) await requestInTime("voip/closeVoipRoom", { roomId: call.roomId, talkSecends, reason: 1 });
     await ipcSetGlobalAttr("voipRoomId", null);
     ipcSend("retireWindow");
@@ -37,19 +37,22 @@ export function useEnding(
     playVoipSound(VoipSound.HANG_UP);
     const isLeft = leave();
     await new Promise((resolve) => setTimeout(resolve, TONE_SOUNDS_MS));
-    ipcInvokeCurrentWindow("hide"); // however long the engine takes
+    ipcInvokeCurrentWindow("hide"); // at once, however long the engine takes
     await isLeft;
     close(call);
   }
 
-  /** The person reads why first. Whoever calls again at once must not find them busy with a call that is over. */
+  /**
+   * Shows the reason before the window closes. The room is left at once, so that the person is not busy for the next
+   * call.
+   */
   function endBecause(why: string): void {
     toast(why);
     if (call.roomStatus) leave();
     setTimeout(onEndVoip, TEXT_SHOWS_MS);
   }
 
-  /** There is no room: nobody has to leave it. */
+  /** Closes the window when no room was created. */
   function giveUp(why: string): void {
     stopVoipSound();
     toast(why);

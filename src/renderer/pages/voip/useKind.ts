@@ -4,12 +4,12 @@ import { type CallState, callKind, isKindForTwo, isVideoKind } from "./callState
 import { memberOf } from "./members.ts";
 import { resizeWinSize } from "./windowSize.ts";
 
-/** The view of a call between two: it blanks its pictures when the call turns into a voice call. */
+/** The view of a call of two. It clears its pictures when the call becomes a voice call. */
 export interface PictureView {
   clearAllCanvas(): void;
 }
 
-/** How many are in a call and whether they see each other: it may change at any time. */
+/** The kind of the call: with two or more people, by video or voice. It can change at any time. */
 export function useKind(call: CallState, myId: UserId) {
   let pictures: PictureView | null = null;
   const myself = () => memberOf(call, myId);
@@ -42,7 +42,7 @@ export function useKind(call: CallState, myId: UserId) {
     pictures?.clearAllCanvas();
   }
 
-  /** Two people either see each other or only talk. */
+  /** Changes between video and voice call. Two people either both send pictures or none. */
   function followPictures(haveBothPictures: boolean): void {
     if (call.meetingType === VoipRoomType.kSingleVideoType && !haveBothPictures) {
       fallBackToVoice();

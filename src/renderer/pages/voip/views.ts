@@ -5,11 +5,11 @@ import type { VoipRoomType } from "../../../common/codes/call.ts";
 import type { CallMember } from "../../components/call/members.ts";
 import type { CallWindow } from "./useCallWindow.ts";
 
-/** What each view of the call window gets. */
+/** The props of each view. */
 export interface ViewProps {
-  /** Two people. Exposes `clearAllCanvas`. */
+  /** A call of two. The view exposes `clearAllCanvas`. */
   callingView: {
-    /** Whoever is signed in comes first. */
+    /** The signed-in person comes first. */
     list: CallMember[];
     roomStatus: boolean;
     meetingtype: VoipRoomType | 0;
@@ -22,16 +22,16 @@ export interface ViewProps {
     roomid: string;
     timestr: string;
     currUserInfo: Partial<UserRecord>;
-    /** Only meetings have one. */
+    /** Only set in a meeting. */
     host?: UserId | "";
   };
-  /** These are there for as long as the window, and are hidden while nothing is presented. */
+  /** These views exist as long as the window, and are hidden without a presentation. */
   documentShow: { window: CallWindow };
   screenShow: { window: CallWindow };
   screenMiniShow: { window: CallWindow };
 }
 
-/** Each is loaded when it first shows: a call begins with the view that it needs. */
+/** Views are loaded when they are first shown, so that a call starts with only one. */
 export const CallingView = defineAsyncComponent(() => import("./VoipCalling.vue"));
 export const MultiCalling = defineAsyncComponent(() => import("./MultiCalling.vue"));
 export const ReinviteAll = defineAsyncComponent(() => import("./ReinviteAll.vue"));

@@ -8,14 +8,14 @@ import type { CallMember } from "../../components/call/members.ts";
 import type { CallState } from "./callState.ts";
 import { isSame } from "./members.ts";
 
-/** Below the panel that desktops have at the top. */
+/** Leaves room for a panel at the top of the screen. */
 const HIGHEST = 34;
 const SMALLER_WITHIN_MS = 1000;
 
-/** Two sizes that are wanted at once come one after the other. */
+/** Changes of the size run one after the other. */
 const inTurn = createQueue(1);
 
-/** Puts the window before the main one. Nobody can pull it larger. */
+/** Resizes and centres the window above the main one. The person cannot enlarge it. */
 export const setWinSize = (size: Size): Promise<void> => inTurn(() => resize(size));
 
 async function resize(size: Size): Promise<void> {
@@ -40,7 +40,7 @@ async function beforeMain(size: Size): Promise<Bounds> {
   return { x, y, width, height };
 }
 
-/** All that somebody sees of the call while they present their screen. */
+/** The size of the small panel during one's own presentation. */
 export const PANEL: Size = { width: 174, height: 143 };
 
 interface OwnPlace {
@@ -48,10 +48,10 @@ interface OwnPlace {
   isMaximized: boolean;
 }
 
-/** Where the window of a meeting was before it became the panel. */
+/** The bounds of a meeting's window before it became the panel. */
 let ownPlace: OwnPlace | undefined;
 
-/** Of a maximised window, what it returns to when it no longer is. */
+/** Restores a maximised window, and answers the bounds to return to. */
 async function leaveOwnPlace(): Promise<OwnPlace> {
   const isMaximized = (await ipcInvokeCurrentWindow("isMaximized")) === true;
   if (isMaximized) {
@@ -62,7 +62,10 @@ async function leaveOwnPlace(): Promise<OwnPlace> {
   return { bounds: await ipcInvokeCurrentWindow("getBounds"), isMaximized };
 }
 
-/** A presentation begins, changes or ends. People make the window of a meeting as large as they like: only the panel has its size. */
+/**
+ * Adapts the window when a presentation begins, changes or ends. The window of a meeting keeps the size that the person
+ * has chosen, except as the panel.
+ */
 export function fitPresentation({ meeting }: Pick<CallState, "meeting">, size: Size): Promise<void> {
   if (!meeting) return setWinSize(size);
   return inTurn(async () => {
@@ -80,7 +83,7 @@ export function fitPresentation({ meeting }: Pick<CallState, "meeting">, size: S
   });
 }
 
-/** A video call between two keeps the size that its picture has chosen. */
+/** The size for this kind of call. A video call of two is sized by its picture. */
 function sizeOf({ meetingType, isShareDesktop, documentShowVisible }: CallState): Size | undefined {
   if (isShareDesktop || documentShowVisible) return undefined;
   switch (meetingType) {
@@ -94,21 +97,21 @@ function sizeOf({ meetingType, isShareDesktop, documentShowVisible }: CallState)
   }
 }
 
-/** Pictures of older clients and of computers lie. */
+/** The first kind of device whose pictures are in portrait format. */
 const FIRST_UPRIGHT = 1406;
 export const isPictureLying = (member: CallMember | undefined): boolean =>
   Boolean(member?.platform) && member!.platform < FIRST_UPRIGHT;
 export const LANDSCAPE: Size = { width: 700, height: 525 };
 
-/** What the window returns to when a presentation ends. */
+/** The size after the end of a presentation. */
 export function sizeWithoutPresentation(call: CallState, myId: UserId): Size {
   const other = call.plist.find(({ userId }) => !isSame(userId, myId));
   return sizeOf(call) ?? (isPictureLying(other) ? LANDSCAPE : { width: 360, height: 640 });
 }
 
 /**
- * A window that has its size already stays where somebody has put it. What the size depends on is asked when its turn
- * has come: a presentation may have begun since.
+ * Resizes the window if necessary, so that it stays where the person has moved it. The state is read when it is this
+ * change's turn, because a presentation may have begun.
  */
 const resizeWithMeetingType = (call: CallState): Promise<void> =>
   inTurn(async () => {
@@ -118,7 +121,7 @@ const resizeWithMeetingType = (call: CallState): Promise<void> =>
     if (width !== size.width || height !== size.height) await resize(size);
   });
 
-/** Gives the window the size of its kind of call; one that fills the screen gets it when it no longer does. */
+/** Gives the window the size for its kind of call. A maximised one gets it when it is restored. */
 export async function resizeWinSize(call: CallState): Promise<void> {
   if (call.meeting) return;
   const isNormal = await ipcInvokeCurrentWindow("isNormal");

@@ -4,7 +4,7 @@ import type { TreeNode } from "../../../components/contactTree/node.ts";
 import { currentContactApi } from "../../../lib/contactApi.ts";
 import { NodeKind } from "../../../lib/directory/nodes.ts";
 
-/** The names above a department, from the outside in. */
+/** The names of the departments above, from the top down. */
 export async function placeOf(node: TreeNode, isFound: boolean): Promise<string> {
   const top = topOf(node);
   if (isFound || top.config.type === NodeKind.collect) return askForPlace(Number(node.config.nodeId));
@@ -24,5 +24,5 @@ async function askForPlace(departmentId: DepartmentId): Promise<string> {
   return withoutOutermost(above.map(({ name }) => name)).join("/");
 }
 
-/** Everybody knows the organisation itself. It is named where nothing else is. */
+/** The name of the organisation is left out, unless there is no other. */
 const withoutOutermost = (names: string[]) => (names.length > 1 ? names.slice(1) : names);

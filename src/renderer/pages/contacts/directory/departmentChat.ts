@@ -9,7 +9,7 @@ import { t } from "../../../lib/translator.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import { handleMemberPickerSubmit } from "../../../store/newChats.ts";
 
-/** A group of everybody in a department and below it, but for those who may not be invited. */
+/** Creates a group with all people of a department, except those who may not be invited. */
 export async function talkToDepartment(department: DepartmentRecord): Promise<void> {
   if (!(await agrees({ title: "", message: t("确定发起该部门的群聊？") }))) return;
   const members = await membersOf(department).catch(() => []);
@@ -22,7 +22,7 @@ export async function talkToDepartment(department: DepartmentRecord): Promise<vo
   if (conversation) ipcSend("resetCurrentConversation", { conversationId: conversation.conversationId });
 }
 
-/** Nothing when there are too many for a group. */
+/** Nothing when there are too many people for a group. */
 async function membersOf({ departmentId }: DepartmentRecord): Promise<UserInRow[] | undefined> {
   const [count, limit] = await Promise.all([currentContactApi.getDepartmentUserCount(departmentId), getChatMaxCount()]);
   return count < limit ? currentContactApi.getDepartAllMembers(departmentId) : undefined;

@@ -15,10 +15,10 @@ import { talkToDepartment } from "./departmentChat.ts";
 type Item = MenuItem<() => void>;
 
 const WOMAN = 2;
-/** Smaller numbers stand for no department of the organisation, but for what is shown in place of one. */
+/** Smaller ids belong to rows that only stand for a hidden department. */
 const LEAST_DEPARTMENT = 100;
 
-/** What can be done with a row of the directory. Nothing for most folders. `removed`: somebody is no contact any more. */
+/** The menu of a row. Nothing for most folders. `removed` is called when somebody was removed from the contacts. */
 export async function rowMenu({ type, record }: NodeConfig, removed: () => void): Promise<Item[]> {
   switch (type) {
     case NodeKind.user:
@@ -33,7 +33,7 @@ export async function rowMenu({ type, record }: NodeConfig, removed: () => void)
 }
 
 async function personMenu({ userId, name, isUserDeleted }: UserInRow, removed: () => void): Promise<Item[]> {
-  const person = await userPool.getByUserId(userId); // rows do not hold all of them
+  const person = await userPool.getByUserId(userId); // the row's record lacks some fields
   if (!person) return [];
   if (isUserDeleted) {
     ask({ message: t("管理员已将{a}从单位中删除", { a: name }), buttons: [t("确定")] });
@@ -81,12 +81,12 @@ async function departmentMenu(department: DepartmentRecord): Promise<Item[]> {
     click: () =>
       explain(useContact().changeFrequentDepartments({ departmentIds: [departmentId], isAdd: !isFavourite })),
   };
-  // The organisation itself is in sight anyway.
+  // The organisation itself is always visible, so it is not offered as a favourite.
   const isOffered = isFavourite || superiorDepartmentId !== undefined;
   return [{ label: t("发起群聊"), click: () => talkToDepartment(department) }, ...(isOffered ? [favourite] : [])];
 }
 
-/** Rows follow the engine's pushes; only a failure has to be told. */
+/** Shows a failure. After a success the rows are updated by pushes. */
 async function explain(done: Promise<boolean>): Promise<void> {
   if (!(await done)) toast(t("操作失败"));
 }

@@ -7,7 +7,10 @@ import type { DepartmentId, DepartmentRecord } from "../../../../bridge/people.t
 import type { MemberPickerResult, StaticPickerResult } from "../../../../bridge/selectors.ts";
 import { error } from "../../../lib/log.ts";
 
-/** Programs beside the client ask for a choice and wait for it: they get one answer, whatever becomes of its window. */
+/**
+ * Opens a window for a choice. Other programs wait for the result, so there is exactly one answer, even if the window
+ * fails or is closed.
+ */
 export function choose<Choice>(open: (cbChannel: CallbackName) => Promise<unknown>): Promise<Choice | undefined> {
   return new Promise((resolve) => {
     const { name } = ipcFunctionWarp(({ data }: { data: Choice | null }) => resolve(data ?? undefined));
@@ -20,13 +23,13 @@ export function choose<Choice>(open: (cbChannel: CallbackName) => Promise<unknow
 
 export const CHOICE_WINDOW: Size = { width: 602, height: 562 };
 
-/** The choice window lies over this point. */
+/** The point at which the window is centred. */
 export const around = ({ positionX = 0, positionY = 0 }: { positionX?: number; positionY?: number }): Point => ({
   x: Math.ceil(positionX - CHOICE_WINDOW.width / 2),
   y: Math.ceil(positionY - CHOICE_WINDOW.height / 2),
 });
 
-/** People, and departments where those can be chosen too. Nobody when the window was only closed. */
+/** The ids of picked people and departments. Empty when the window was closed. */
 export function idsIn(choice: MemberPickerResult | StaticPickerResult | undefined): {
   users: UserId[];
   departments: DepartmentId[];

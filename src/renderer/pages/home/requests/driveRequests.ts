@@ -22,15 +22,15 @@ import { windowProfileManager } from "../../../store/windowProfileManager.ts";
 import { around, choose, conversationIds, idsIn } from "./choosing.ts";
 
 const DISCUSSION: Size = { width: 340, height: 460 };
-/** Several discussions stand one behind the other. */
+/** The distance between the windows of several discussions. */
 const NEXT_BY = 50;
-/** A choice that was asked for at the top of a document stands below its button. */
+/** The position of the window below the button at the top of a document. */
 const BELOW_HEADER: Point = { x: -42, y: 18 };
 const FOR_DOCUMENTS: ChatSelection["option"] = {
   ...{ pickerType: "notaroType", excludeExternalContact: true, filterDismissedGroup: true },
 };
 
-/** What the drive's program asks the person by way of the client. */
+/** Handles requests of the drive's program to the person. */
 export function hearDriveRequest({ eventName, eventData }: AnyPush): void {
   switch (eventName) {
     case "cabora/kelvo_selectContacts":
@@ -142,7 +142,7 @@ async function chooseChatsForOne(asked: DriveRequest<"cabora/kelvo_showForwardDi
   answer("cabora/kelvo_showForwardDialogForNotaros", asked, { selectedConversations: conversationIds(chats) });
 }
 
-/** Chats that refused something are named, however many got it. */
+/** Names the chats that have refused something. */
 async function tellOutcome({ message = "", missed = [] }: Partial<DriveWishes["cabora/kelvo_showToast"]["data"]> = {}) {
   if (missed.length === 0) return toast(message);
   const named = missed.map(async ({ conversationId, reason }) => {
@@ -160,7 +160,7 @@ interface Discussion {
   winId: WindowId;
 }
 
-/** Those that were opened for each document. Some of their windows may have closed since. */
+/** The windows of discussions that were opened for each document. Some may be closed by now. */
 const discussions = new Map<string, Discussion[]>();
 
 async function showDiscussion(docId: string, conversationId: string, place: Point): Promise<void> {
@@ -188,7 +188,7 @@ async function openDiscussions(asked: DriveWishes["cabora/kelvo_openDiscussWindo
 
 type PutAway = DriveWishes["cabora/kelvo_closeDiscussWindow"]["data"];
 
-/** One discussion, those of a document, or all. */
+/** Closes or hides one discussion, those of a document, or all. */
 async function putAway({ docId, conversationId }: PutAway, how: "hide" | "close"): Promise<void> {
   const taken = take(docId, conversationId);
   const closing = [...new Map(taken.map((one) => [one.winId, one])).values()].map(async (one) => {

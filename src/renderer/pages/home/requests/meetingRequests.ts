@@ -21,10 +21,10 @@ import { windowProfileManager } from "../../../store/windowProfileManager.ts";
 import { around, CHOICE_WINDOW, choose, conversationIds, idsIn } from "./choosing.ts";
 
 const SCREEN_CHOICE: Size = { width: 396, height: 320 };
-/** A tip stands so far below the upper edge of what it is about. */
+/** The distance of a tip from the upper edge of the window that it belongs to. */
 const TIP_BELOW = 300;
 
-/** What the meeting program asks the person by way of the client. */
+/** Handles requests of the meeting program to the person. */
 export function hearMeetingRequest({ eventName, eventData }: AnyPush): void {
   switch (eventName) {
     case "meeting/kelvo_viewProfile":
@@ -42,7 +42,10 @@ export function hearMeetingRequest({ eventName, eventData }: AnyPush): void {
 
 const scale = async () => (await ipcInvoke("get_which_screen")).scaleFactor;
 
-/** The program measures in pixels of the screen. Without a place the window stands in the middle. */
+/**
+ * Converts the program's pixels into the position of a centred window. Without a place it is in the middle of the
+ * screen.
+ */
 export async function centreOnDeviceRect(rect: ScreenRect | undefined, size: Size): Promise<Partial<Point>> {
   if (!rect) return {};
   const factor = await scale();
@@ -152,7 +155,7 @@ function choosePeople(asked: ContactRequest, place: Partial<Point>) {
   });
 }
 
-/** The person themselves is ticked and stays so. */
+/** The signed-in person is picked and cannot be removed. */
 export async function configStaticPickerMemberList(users: readonly UserRecord[]): Promise<Choice[]> {
   const me = useUser().currUserInfo.userId;
   const known = users.filter(({ userId }) => userId);

@@ -4,7 +4,7 @@ import type { ValueOf } from "../../../../common/valueOf.ts";
 import { isDomain, isDomainPort } from "../../../lib/links/rules.ts";
 import { t } from "../../../lib/translator.ts";
 
-/** How the server is found. */
+/** How the server is entered. */
 export const ServerMode = { byDomain: 0, byHand: 1 } as const;
 export type ServerMode = ValueOf<typeof ServerMode>;
 
@@ -22,7 +22,7 @@ export interface ServerForm {
 
 export type ServerQuery = NonNullable<ArgsOf<"profile/getAgency">>;
 
-/** What to ask the engine for, or what is wrong with the form. */
+/** The request for the engine, or the text that says what is wrong. */
 export function readServerForm({ mode, domain, inner, outer }: ServerForm): ServerQuery | { problem: string } {
   if (mode === ServerMode.byDomain) return domain ? { domain } : { problem: t("请输入组织机构域") };
   if (hasMistake(inner)) return { problem: t("请输入正确的内网服务器地址或端口") };
@@ -31,7 +31,7 @@ export function readServerForm({ mode, domain, inner, outer }: ServerForm): Serv
   return { useIPPort: true, ipport: { inner: toSend(inner), outer: toSend(outer) } };
 }
 
-/** A field left empty is no mistake: the other address may do. */
+/** An empty field is allowed, because one of the two addresses is enough. */
 function hasMistake({ ip, port }: TypedAddress): boolean {
   return (ip !== "" && !isDomain(ip)) || (port !== "" && !isDomainPort(port));
 }

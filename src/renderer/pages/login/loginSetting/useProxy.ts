@@ -5,7 +5,7 @@ import { inTime } from "../../../../common/inTime.ts";
 import { isWin32 } from "../../../lib/platform.ts";
 import { t } from "../../../lib/translator.ts";
 
-/** "browser": whatever the system's browser uses. */
+/** "browser": the settings of the system's browser. */
 export type ProxyChoice = "" | ProxyType | "browser";
 
 interface ProxyServer {
@@ -17,14 +17,14 @@ interface ProxyServer {
 
 const NO_SERVER: Readonly<ProxyServer> = { address: "", port: "", account: "", password: "" };
 
-/** The proxy that the client goes through. `close` ends the window. */
+/** The proxy settings. `close` closes the window. */
 export function useProxy(close: () => void) {
   const choice = ref<ProxyChoice>("");
   const scopes = reactive({ proxyIm: false, proxyInnerBrowser: false, proxyVoip: false });
   const hasSmartProxy = ref(false);
   const problem = ref("");
   const isBusy = ref(false);
-  /** Stays as it was typed while another choice is looked at. */
+  /** Kept while another option is selected. */
   const own = reactive({ ...NO_SERVER });
   const browsers = ref(NO_SERVER);
 

@@ -13,7 +13,7 @@ type Agency = DataOf<"profile/getAgency">;
 
 const NO_AGENCY = "local_agency_name";
 
-/** The server that the client talks to. `close` ends the window. */
+/** The settings of the server. `close` closes the window. */
 export function useServer({ type, from }: WindowParams["loginSetting"], close: () => void) {
   const form = reactive<ServerForm>({
     mode: type === 1 ? ServerMode.byHand : ServerMode.byDomain,
@@ -24,7 +24,7 @@ export function useServer({ type, from }: WindowParams["loginSetting"], close: (
   const message = useMessage();
   const problem = ref("");
   const isBusy = ref(false);
-  /** Found by hand: the person looks whether it is the right one. */
+  /** Details of a server that was entered by hand, for the person to confirm. */
   const found = ref<{ title: string; value: string }[]>([]);
   let agencyBefore: string | undefined;
   let query: ServerQuery = {};
@@ -63,7 +63,7 @@ export function useServer({ type, from }: WindowParams["loginSetting"], close: (
     if (isRight) use();
   }
 
-  /** From here on the client belongs to this server. */
+  /** Stores the server for all further connections. */
   async function use(): Promise<void> {
     const agency = await ask(query);
     if (!agency) return;

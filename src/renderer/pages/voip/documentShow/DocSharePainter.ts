@@ -15,7 +15,7 @@ export interface Place {
   y: number;
 }
 
-/** Strokes are told in such parts of the page, so that they stand at the same place however large it shows. */
+/** Positions of strokes are in such parts of the page, so that they fit every size. */
 export const PAGE_UNITS = 10_000;
 
 const SHOWN_MS = 2000;
@@ -24,7 +24,7 @@ const DOT = 4;
 const SHORT = 35;
 const HEAD = { length: 30, angle: (20 * Math.PI) / 180 } as const;
 
-/** Draws the strokes of all members above the page: the latest of each. */
+/** Draws the latest stroke of each member above the page. */
 export class DocSharePainter {
   readonly #strokes = new Map<UserId, Stroke>();
   #context?: CanvasRenderingContext2D;
@@ -68,7 +68,7 @@ export class DocSharePainter {
   #disappearLine(member: UserId, stroke: Stroke): void {
     const begun = performance.now();
     const fade = () => {
-      if (this.#strokes.get(member) !== stroke) return; // they have drawn on
+      if (this.#strokes.get(member) !== stroke) return; // the member has continued to draw
       stroke.opacity = 100 - (100 * (performance.now() - begun)) / FADING_MS;
       if (stroke.opacity > 0) requestAnimationFrame(fade);
       else this.#strokes.delete(member);
@@ -96,7 +96,7 @@ function drawLine(context: CanvasRenderingContext2D, start: Place, end: Place): 
   }
 }
 
-/** Its corners: thin at the start, with a head at the end. */
+/** The corners of an arrow, which is thin at the start and has a head at the end. */
 export function arrow(start: Place, end: Place): Place[] {
   const direction = Math.atan2(end.y - start.y, end.x - start.x);
   const corner = (angle: number) => ({

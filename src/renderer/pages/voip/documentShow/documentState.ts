@@ -5,30 +5,30 @@ import type { ValueOf } from "../../../../common/valueOf.ts";
 export const DocumentStatus = { kUploading: 0, kLoaded: 1, kLoading: 2 } as const;
 type DocumentStatus = ValueOf<typeof DocumentStatus>;
 
-/** One presentation at a time; the next begins with a new state. */
+/** The state of a presented document. Each presentation starts with a new one. */
 export interface DocumentState {
   documentStatus: DocumentStatus;
-  /** The address of each page's picture, empty while it is not here. */
+  /** The address of each page's picture; empty until it is downloaded. */
   docImgPathList: string[];
   docCurPage: number;
   pageCount: number;
   /** The zoom in percent. */
   documentSizeRate: number;
-  /** The zoom goes no further. */
+  /** The largest zoom is reached. */
   biggest: boolean;
   smallest: boolean;
   isDrawMode: boolean;
   isSidebarVisible: boolean;
   roomMemberModalVisible: boolean;
-  /** Of every page, at 100 %. */
+  /** The size of all pages at 100 %. */
   imgSize: Size;
-  /** No page has been seen. */
+  /** No page was shown yet. */
   isFirstShow: boolean;
-  /** None has arrived. */
+  /** No page was downloaded yet. */
   isFirstDownload: boolean;
   /** In bytes. */
   docUploadProgress: { current: number; total: number };
-  /** A page to turn to once its picture is here. */
+  /** The page to open when its picture is there. */
   awaitedPage?: number;
 }
 
@@ -56,7 +56,7 @@ export const createDocumentState = (): DocumentState =>
     docUploadProgress: { current: 0, total: 0 },
   });
 
-/** `isFull`: nothing is left of a presentation. */
+/** `isFull`: also removes what another presentation could use. */
 export function clearFiles(state: DocumentState, isFull: boolean): void {
   Object.assign(state, firstPage());
   if (isFull) Object.assign(state, { isFirstShow: true, awaitedPage: undefined, imgSize: { width: 0, height: 0 } });
@@ -69,7 +69,7 @@ export function clearUploadProgress(state: DocumentState): void {
 
 const RATES = [25, 50, 75, 100, 125, 150, 200, 300, 400];
 
-/** One step. */
+/** Changes the zoom by one step. */
 export function changeDocRate(state: DocumentState, to: "larger" | "smaller"): void {
   const rate = RATES[RATES.indexOf(state.documentSizeRate) + (to === "larger" ? 1 : -1)] ?? state.documentSizeRate;
   state.documentSizeRate = rate;

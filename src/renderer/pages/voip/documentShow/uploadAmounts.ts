@@ -1,6 +1,6 @@
 const UNITS = ["Byte", "KB", "MB", "GB"] as const;
 
-/** What is sent and all of it, in whole units that suit the whole, and in percent. */
+/** The sent and the total amount in a suitable unit, and the percentage. */
 export function uploadAmounts({ current, total }: { current: number; total: number }) {
   const power = Math.min(Math.floor(Math.log2(Math.max(total, 1)) / 10), UNITS.length - 1);
   const [sent, whole] = [current, total].map((bytes) => Math.trunc(bytes / 1024 ** power)) as [number, number];

@@ -8,20 +8,20 @@ import type { CallState } from "../callState.ts";
 import { clearFiles, type DocumentState, DocumentStatus } from "./documentState.ts";
 
 const PAGES_AT_FIRST = 10;
-/** As much as there is between the thumbnails and the members. */
+/** The room between the thumbnails and the members. */
 const WIDEST = 930;
 const THUMBNAIL = { width: 120, below: 30 } as const;
-/** Of the column of thumbnails. */
+/** The height of the column of thumbnails. */
 const COLUMN_HEIGHT = 652;
 const LOADED_AHEAD = 1200;
 
-/** The pages of a document: which are here, and which one is open. */
+/** The pages of a document: those that are downloaded, and the open one. */
 export function useDocumentPages(
   call: CallState,
   state: DocumentState,
   handleError: (error: { code: number; message: string }) => void,
 ) {
-  /** The last page that was asked for and has not come. */
+  /** The last requested page that has not arrived. */
   let asked = -1;
 
   async function download(endIndex: number): Promise<void> {
@@ -53,7 +53,7 @@ export function useDocumentPages(
     if (isFirst) await measure(state.docImgPathList);
   }
 
-  /** All pages have the size of the first. */
+  /** All pages have the size of the first one. */
   async function measure(pages: readonly string[]): Promise<void> {
     const picture = await loadPicture(pages[0] ?? "").catch(() => undefined);
     if (pages !== state.docImgPathList) return; // that presentation has ended
@@ -70,7 +70,7 @@ export function useDocumentPages(
     state.awaitedPage = undefined;
   }
 
-  /** By whoever looks at the page; only the presenter turns it, for all. */
+  /** Opens a page. In a presentation, only the presenter can do this, for everybody. */
   function changeCurPage(pageIndex: number): void {
     if (call.isDocShareInitiate) {
       open(pageIndex);
@@ -89,10 +89,10 @@ export function useDocumentPages(
     }
   }
 
-  /** Of a thumbnail with its number. */
+  /** The height of a thumbnail with its number. */
   const thumbnailHeight = () => (THUMBNAIL.width / state.imgSize.width) * state.imgSize.height + THUMBNAIL.below;
 
-  /** Where the column of thumbnails has to stand for the open page to be seen. */
+  /** The scroll position of the column at which the open page is visible. */
   function columnPlace(scrollTop: number): number {
     const height = thumbnailHeight();
     const top = state.docCurPage * height;
@@ -100,7 +100,7 @@ export function useDocumentPages(
     return Math.max(scrollTop, top + height - COLUMN_HEIGHT);
   }
 
-  /** Pages are here before anybody scrolls to them. */
+  /** Downloads pages before they are scrolled into view. */
   function fetchAhead(scrollTop: number): void {
     const near = Math.min(Math.ceil((scrollTop + LOADED_AHEAD) / thumbnailHeight()), state.pageCount);
     if (state.docImgPathList.slice(0, near).includes("")) download(near - 1);

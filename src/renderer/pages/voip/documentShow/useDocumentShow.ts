@@ -32,16 +32,16 @@ const SOMEBODY_PRESENTS = 46;
 
 export type DocumentShow = ReturnType<typeof useDocumentShow>;
 
-/** A document that somebody presents in the call. */
+/** The presentation of a document in a call. */
 export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
   const state = createDocumentState();
   const pages = useDocumentPages(call, state, handleError);
-  /** Counts the presentations: what is said of one ends no other. */
+  /** Counts the presentations, so that a late event does not end a newer one. */
   let begun = 0;
 
   // Beginning
 
-  /** The button of the control bar. One's own screen makes way for the document. */
+  /** The button of the control bar. A presented screen of this person is ended first. */
   async function documentShowBtn(stopScreenShow: () => Promise<void>): Promise<void> {
     if (call.isShareDesktop && call.isScreenShareInitiate) await stopScreenShow();
     if (!isTaken()) await documentSharePickFile();
@@ -60,7 +60,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
     const chosen = await ipcInvoke("invoke_dailog", { mothed: "showOpenDialog", param });
     const { canceled, filePaths } = chosen as OpenDialogResult;
     const [filePath] = filePaths;
-    // Somebody else may have begun meanwhile.
+    // Somebody else may have started a presentation meanwhile.
     if (canceled || !filePath || call.endFlag || isTaken()) return;
     begun += 1;
     clearUploadProgress(state);
@@ -77,9 +77,9 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
     fitPresentation(call, { width: 1270, height: 830 });
   }
 
-  /** Somebody else presents one, perhaps since before this person came. */
+  /** Somebody else presents a document, perhaps since before this person has joined. */
   function handleDocShareStarted({ topic, shareUserId, pageCount }: SharedDocument): void {
-    if (call.isDocShareInitiate) request("voip/stopShareDoc", {}); // they were quicker
+    if (call.isDocShareInitiate) request("voip/stopShareDoc", {}); // they have started earlier
     begun += 1;
     call.isDocShareInitiate = false;
     clearFiles(state, true);
@@ -92,7 +92,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
   }
 
   async function startOwn(topic: string, pageCount: number): Promise<void> {
-    if (!call.isDocShareInitiate) return; // stopped while it was made ready
+    if (!call.isDocShareInitiate) return; // it was stopped while it was being prepared
     const { code } = await request("voip/startShareDoc", { topic: topic || call.docShareFileName });
     if (!call.isDocShareInitiate) return;
     if (code === 0) pages.downloadFirstDoc(pageCount);
@@ -132,7 +132,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
     call.isDocShareInitiate = false;
   }
 
-  /** The news that they have begun may still be on its way. */
+  /** Asks who is presenting, because the push about it may come later. */
   async function learnPresenter(): Promise<void> {
     const { code, data } = await request("voip/getDocShareInfo");
     if (code === 0) call.shareUserId = data.shareUserId;

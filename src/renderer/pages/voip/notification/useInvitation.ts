@@ -19,19 +19,19 @@ import { useUser } from "../../../store/modules/User.ts";
 import { callKind, isKindForTwo, isVideoKind } from "../callState.ts";
 
 const RINGS_FOR_MS = 65_000;
-/** Time for the tone of a call that has ended. */
+/** Leaves time for the sound that ends the call. */
 const CLOSES_AFTER_MS = 800;
 
 export type Answer = "accept" | "voice" | "decline";
 
-/** Somebody calls: rings until the person, their other devices or the caller have decided. */
+/** Rings for an incoming call until the person answers, here or on another device, or the caller hangs up. */
 export function useInvitation(given: CallInvitation) {
   const user = useUser();
   const invitation = shallowRef(given);
   const room = computed(() => invitation.value.currentRoomInfo);
   const isGroup = computed(() => !isKindForTwo(room.value.roomType));
   const isVideo = ref(false);
-  /** Nothing is to be answered any more. */
+  /** The call has been answered or has ended. */
   const isOver = ref(false);
   let isAnswered = false;
   let waiting: ReturnType<typeof setTimeout> | undefined;
@@ -45,7 +45,10 @@ export function useInvitation(given: CallInvitation) {
     lookWhetherOpen();
   }
 
-  /** The caller may have hung up, or been called too and be talking, before this page could hear of it. */
+  /**
+   * Checks whether the call has ended before this page was loaded, or whether both have called each other and are
+   * talking.
+   */
   async function lookWhetherOpen(): Promise<void> {
     const { roomId } = room.value;
     const { code, memberList = [] } = await requestInTime("voip/getCurrentRoom", { roomId });
@@ -71,7 +74,7 @@ export function useInvitation(given: CallInvitation) {
     ipcCloseCurrentWindow();
   }
 
-  /** However it ends, the window has done its part. */
+  /** Runs the answer, and closes the window in any case. */
   async function answer(how: Answer): Promise<void> {
     if (isOver.value) return;
     isOver.value = true;
@@ -90,7 +93,7 @@ export function useInvitation(given: CallInvitation) {
     else close();
   }
 
-  /** The tone would end with its window. That is out of sight at once, and there for whoever calls meanwhile. */
+  /** The window is hidden at once, so that it can show another call, and closed when the sound has ended. */
   function closeAfterTone(): void {
     isAnswered = false;
     ipcInvokeCurrentWindow("hide");
@@ -134,7 +137,7 @@ export function useInvitation(given: CallInvitation) {
   const isMeant = ({ roomId }: { roomId?: string | number }) => !roomId || String(roomId) === String(room.value.roomId);
 
   usePushes(hear);
-  // While somebody calls, further calls wait for their own end. One that is over must not swallow the next.
+  // While a call rings, further ones wait for its end. A call that is over must not block the next one.
   useWindowNews("voipNotification", (next) => {
     if (!isOver.value || isAnswered) return;
     ring(next);

@@ -17,22 +17,22 @@ import { fitPresentation, PANEL, sizeWithoutPresentation } from "../windowSize.t
 
 const LARGE = { width: 1300, height: 834 };
 
-/** What the window shows. */
+/** The parts of the window for each kind of presentation. */
 const LAYOUTS = {
   call: { isShareDesktop: false, screenShowVisible: false, screenMiniShowVisible: false, buttonViewVisible: true },
   panel: { isShareDesktop: true, screenShowVisible: false, screenMiniShowVisible: true, buttonViewVisible: false },
   large: { isShareDesktop: true, screenShowVisible: true, screenMiniShowVisible: false, buttonViewVisible: true },
 };
 
-/** A screen that somebody presents in the call. */
+/** The presentation of a screen in a call. */
 export function useScreenShow({ call, myId }: CallCore, documents: Pick<DocumentShow, "stopDocumentShow">) {
-  /** Whoever stops at once after starting stops what has begun. */
+  /** Starting and stopping run one after the other, so that stopping at once ends what has been started. */
   const inTurn = createQueue(1);
 
   const showTopBar = (isShown: boolean, showMiniBtn = false) =>
     setTopBarWithConfig({ showTopBar: isShown, showAlwaystop: true, blackMode: true, selfClose: true, showMiniBtn });
 
-  /** The small panel is all that tells somebody that others see their screen: no other window may cover it. */
+  /** The panel stays above all windows, because it is the only sign that others see the screen. */
   watch(
     () => call.screenMiniShowVisible,
     (isPanel) => ipcInvokeCurrentWindow({ setAlwaysOnTop: isPanel || ownWindow.isPinned }),
@@ -57,7 +57,7 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
     call.isScreenShareInitiate = false;
     call.screenShowType = "";
     showTopBar(true);
-    if (call.documentShowVisible) return; // it has taken the screen's place
+    if (call.documentShowVisible) return; // a document has replaced the screen
     call.shareUserId = "";
     fitPresentation(call, sizeWithoutPresentation(call, myId));
   }
@@ -90,9 +90,9 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
     await request("voip/openVideo", { isScreenShare: true, isEnd: true });
   }
 
-  /** Nobody sees the screen, and whoever presents it must not believe so. */
+  /** Ends a presentation that the others cannot see, so that the presenter does not rely on it. */
   async function giveUp(): Promise<void> {
-    if (call.isScreenShareInitiate) showMultiCall(); // else somebody else's is shown by now
+    if (call.isScreenShareInitiate) showMultiCall(); // otherwise the screen of somebody else is already shown
     const [screen, document] = await Promise.all([request("voip/getDesktopSharer"), request("voip/getDocShareInfo")]);
     if (screen.code === 0) refuse(screen.data.userId);
     else if (document.code === 0) refuse(document.data.shareUserId);
@@ -117,7 +117,7 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
   // What the engine tells
 
   function handleShareDesktopStartPush({ userId }: { userId: UserId }): void {
-    if (call.isDocShareInitiate) documents.stopDocumentShow(); // they were quicker
+    if (call.isDocShareInitiate) documents.stopDocumentShow(); // the other person has started earlier
     call.isScreenShareInitiate = false;
     screenShow("window", userId);
   }
@@ -125,7 +125,7 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
   usePushes(({ eventName, eventData }) => {
     if (call.endFlag) return;
     if (eventName === "voip/shareDesktopStart") handleShareDesktopStartPush(eventData);
-    // Also when the desktop has ended one's own.
+    // The desktop may also have ended this person's own presentation.
     if (eventName === "voip/shareDesktopEnd" && call.isShareDesktop) {
       showMultiCall();
       inTurn(letGo);
@@ -133,11 +133,11 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
   });
 
   return {
-    /** The button of the control bar. */
+    /** For the button of the control bar. */
     screenShowBtn,
-    /** Somebody else presents theirs, perhaps since before this person came. */
+    /** Somebody else presents a screen, perhaps since before this person has joined. */
     handleShareDesktopStartPush,
-    /** The title bar's button for the small panel. */
+    /** For the button of the title bar that opens the small panel. */
     screenMiniShow,
     maxScreenMiniShow: () => screenShow("screen"),
     stopScreenShow,
