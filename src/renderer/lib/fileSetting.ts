@@ -13,20 +13,6 @@ export type GeneralChange = Exclude<Operation, "get">;
 export const KB_IN_MB = 1024;
 const SUGGESTED_MB = 3;
 
-const defaults: GeneralSetting = {
-  isAutoStart: true,
-  isAutoLogin: true,
-  isCloseExit: false,
-  isShowRemote: false,
-  isLeftBubleMode: false,
-  fontSize: 0,
-  fileDownloadPath: "",
-  isAutoDownload: true,
-  autoDownloadSize: SUGGESTED_MB,
-  isAutoDownloadFromAdmin: false,
-  isExistAutoDownloadFileSetting: false,
-};
-
 /** The engine counts in KB, people in MB. Old clients have stored MB, so a very small number is taken for MB. */
 function toMegabytes(size: number): number {
   return size < KB_IN_MB ? size : size / KB_IN_MB;
@@ -68,25 +54,24 @@ export async function updateSettingGenery(
 export async function updateFileDownLoadSetting(): Promise<GeneralSetting | undefined> {
   const { code, data } = await request("profile/OperationGeneralSetting", { operation: "get" });
   if (code !== 0) return undefined;
-  const stored: GeneralSetting = { ...defaults, ...data };
-  const { isAutoDownloadFromAdmin } = stored;
+  const { isAutoDownloadFromAdmin } = data;
 
   const isNews = (await getItem("isAutoDownloadFromAdmin", true)) !== isAutoDownloadFromAdmin;
-  const isAutoDownload = isNews ? isAutoDownloadFromAdmin : stored.isAutoDownload;
-  const autoDownloadSize = isNews ? SUGGESTED_MB : toMegabytes(stored.autoDownloadSize);
+  const isAutoDownload = isNews ? isAutoDownloadFromAdmin : data.isAutoDownload;
+  const autoDownloadSize = isNews ? SUGGESTED_MB : toMegabytes(data.autoDownloadSize);
   if (isNews) {
     await setItem("isAutoDownloadFromAdmin", isAutoDownloadFromAdmin);
     corpConfig.needUpdateConfigWithKey(FeatureSwitchKey.isAutoDownload);
   }
 
-  if (stored.isAutoDownload !== isAutoDownload) {
+  if (data.isAutoDownload !== isAutoDownload) {
     await updateSettingGenery("modifyAutoDownload", "isAutoDownload", isAutoDownload);
   }
   const sizeInEngine = autoDownloadSize * KB_IN_MB;
-  if (stored.autoDownloadSize !== sizeInEngine) {
+  if (data.autoDownloadSize !== sizeInEngine) {
     updateSettingGenery("modifyAutoDownloadSize", "autoDownloadSize", sizeInEngine);
   }
-  return { ...stored, isAutoDownload, autoDownloadSize };
+  return { ...data, isAutoDownload, autoDownloadSize };
 }
 
 /** After a sign-in: gives all windows the person's settings and folders. */

@@ -53,7 +53,7 @@ export function piecesOf(text: string): string[] {
   return [...new Set(pieces.map((piece) => piece.trim()).filter(Boolean))];
 }
 
-/** Joins words so that `wordsIn` gives the same words again. */
+/** Joins words so that `piecesOf` gives the same words again. */
 export function textOf(words: readonly string[]): string {
   const text = words.join(" ");
   return piecesOf(text).join() === words.join() ? text : words.map((word) => `${word}；`).join("");

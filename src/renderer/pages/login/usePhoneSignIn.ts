@@ -17,8 +17,8 @@ import { useUser } from "../../store/modules/User.ts";
 interface PhoneSignIn {
   /**
    * "known": offers the last person. "asking": waits for that person's phone. "loading", "code", "offline": a code is
-   * being loaded, is shown, or could not be loaded. "scanned": waits for the confirmation. The last step: the engine
-   * has signed somebody in.
+   * being loaded, is shown, or could not be loaded. "scanned": waits for the confirmation. "done": the engine has
+   * signed somebody in.
    */
   step: "known" | "asking" | "loading" | "code" | "offline" | "scanned" | "done";
   picture: string;
