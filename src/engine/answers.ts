@@ -4,7 +4,7 @@ import { troubleOf } from "../common/trouble.ts";
 import type { Log } from "./log.ts";
 import { diskFullText } from "./warnings.ts";
 
-/** Answers a command with one JSON text, whatever happens. */
+/** Carries out a command and returns the answer as JSON. It never rejects. */
 export type Answer = (command: string, argsText: string | undefined) => Promise<string>;
 
 export type CommandTable<Table> = { [Name in keyof Table]: { args: unknown; data: unknown; beside?: object } };
@@ -13,7 +13,7 @@ type Outcome<Entry extends { data: unknown }> = Entry extends { beside: infer Fi
   ? Beside<Fields, Entry["data"]>
   : Entry["data"];
 
-/** One function for each command. `Needs` is what the functions are given to work with. */
+/** A function for each command of a table. `Needs` is what each gets besides the arguments. */
 export type HandlersFor<Table extends CommandTable<Table>, Needs> = {
   [Name in keyof Table]: (
     args: Table[Name]["args"],
@@ -21,7 +21,7 @@ export type HandlersFor<Table extends CommandTable<Table>, Needs> = {
   ) => Outcome<Table[Name]> | Promise<Outcome<Table[Name]>>;
 };
 
-/** An answer that has fields beside its code. */
+/** An answer with fields beside its code and data. */
 export class Beside<Fields extends object, Data> {
   readonly fields: Fields;
   readonly data: Data;
@@ -32,7 +32,7 @@ export class Beside<Fields extends object, Data> {
   }
 }
 
-/** Says no to a command. Clients show the message to the user. */
+/** Thrown by a command that refuses. Pages show the message to the person. */
 export class Refusal extends Error {
   readonly code: number;
   readonly details: object;
@@ -46,10 +46,10 @@ export class Refusal extends Error {
   }
 }
 
-/** For failures that have no code of their own. */
+/** The code of failures that need no code of their own. */
 export const FAILED = 1;
 
-/** Some callers show the data of a refusal as it stands: it is the text alone. */
+/** A refusal whose data is the text alone, for callers that show the data as it is. */
 export class PlainRefusal extends Refusal {
   constructor(message = "") {
     super(FAILED, message);
@@ -96,18 +96,18 @@ export function answerWith<Table extends CommandTable<Table>, Needs extends { lo
   };
 }
 
-/** A store that is busy, cannot be read or cannot be opened. */
+/** Whether a store is locked, cannot be read or cannot be opened. */
 export function isUnreachable(error: unknown): boolean {
   const code = error instanceof Error && "errcode" in error ? Number(error.errcode) & 0xff : 0;
   return [5, 10, 14].includes(code) && troubleOf(error) !== "diskFull";
 }
 
-/** Some callers look for the message in the data, others beside the code. */
+/** The message is in the data and beside the code, because callers read one or the other. */
 function refusedAnswer(refusal: Refusal): string {
   const { code, message, details, beside } = refusal;
   if (refusal instanceof PlainRefusal && message) return JSON.stringify({ code, data: JSON.stringify(message) });
   const told = { ...(message && { message }), ...details };
-  // Some read the data whatever the code: where there is nothing to say, there must be none.
+  // Some callers use the data whatever the code is: without a message there must be none.
   if (Object.keys(told).length === 0) return JSON.stringify({ code, ...beside });
   return JSON.stringify({ code, ...beside, message, data: JSON.stringify(told) });
 }
@@ -117,7 +117,7 @@ function readArgs(argsText: string | undefined) {
   try {
     return JSON.parse(argsText);
   } catch {
-    // The parser's own message quotes the text, which may hold a password.
+    // The parser's message would quote the text, which may contain a password.
     throw new Error("the arguments are not JSON");
   }
 }

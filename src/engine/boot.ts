@@ -1,6 +1,6 @@
 import { workerData } from "node:worker_threads";
 import { type EngineThreadData, wakeHost } from "./thread.ts";
 
-// The host stands still until the stores are open: it must not go on waiting for a thread that could not even load.
+// The host's thread is blocked until the stores are open. If this thread fails before that, the host must be released.
 process.on("exit", () => wakeHost((workerData as EngineThreadData).opened, "ended"));
 await import("./worker.ts");

@@ -3,11 +3,14 @@ import type { Context } from "./context.ts";
 import type { Reader } from "./data/database.ts";
 import { warn } from "./warnings.ts";
 
-/** Further ahead it is the message whose time is wrong: all later ones would share it. */
+/** A message that is further in the future has a wrong time, which later messages must not take over. */
 const LONGEST_STANDSTILL_S = 24 * 60 * 60;
 const WORTH_A_WORD_S = 5 * 60;
 
-/** In seconds. What is said is ordered by it, so it stands still while a clock that was set back catches up. */
+/**
+ * The time for new messages, in seconds. Messages are ordered by it, so it never goes back: after the clock was set
+ * back, it stands still until the clock has caught up.
+ */
 export function organisationTime(organisation: Reader): number {
   const now = clock();
   const newest = newestTime(organisation);

@@ -9,13 +9,12 @@ export interface ReadEvent {
 const CHANGED: keyof Events = "conversationChanged";
 const APPS: keyof Events = "appsChanged";
 const SENT: keyof Events = "messagesSent";
-/** These tell how things are by now: a message may come before them as well. */
+/** Events that only say that something has changed. Messages may be told before them. */
 const PASSABLE: readonly string[] = [CHANGED, APPS, "messagesRead"] satisfies (keyof Events)[];
 
 /**
- * The same in fewer events, for a flood of messages. The record of a conversation is made when its change is heard, so
- * the last change is enough, as it is for the workbench; and messages that follow each other are told together, but for those of this session:
- * they have a push of their own.
+ * Reduces a flood of events. The record of a conversation is made when a change of it is handled, so only the last
+ * change is kept. Messages in a row become one event, except those of this session, which have a push of their own.
  */
 export function condensed(stored: readonly StoredEvent[], session: string | undefined): ReadEvent[] {
   const lastPlaces = new Map(stored.map(({ kind, event }, place) => [kind + event, place]));
@@ -38,7 +37,7 @@ export function condensed(stored: readonly StoredEvent[], session: string | unde
   return told;
 }
 
-/** Any program may have written it. Whoever hears an event without content fails alone. */
+/** Invalid JSON becomes `undefined`: then only the handler of this event fails. */
 function read(event: string): unknown {
   try {
     return JSON.parse(event);

@@ -8,25 +8,25 @@ import type { Log } from "./log.ts";
 import type { Session } from "./profile/session.ts";
 import type { Sites } from "./sites/sites.ts";
 
-/** What a command has to work with. */
+/** What each command gets besides its arguments. */
 export interface Context {
   log: Log;
-  /** Where this installation keeps its own data. */
+  /** The folder for this client's own data. */
   dataDir: string;
-  /** A test drives this client: it leaves nothing outside of `dataDir`. */
+  /** A test or trial runs this client: it writes nothing outside of `dataDir`. */
   isTrial: boolean;
-  /** The client's own, in digits and dots. */
+  /** Version of this client, for example "2.7.1". */
   version: string;
   session: Session;
-  /** Who is signed in here. To ask for it refuses the command when nobody is. */
+  /** The person who is signed in. Reading this throws a refusal when nobody is. */
   readonly me: UserId;
   installation: Installation;
   organisation: Organisation;
   sites: Sites;
-  /** To this client only. What others hear of too is announced in the organisation's file. */
+  /** Sends a push to this client only. For all clients, announce an event in the organisation's file. */
   push(push: Push): void;
   emit<Name extends keyof EngineEvents>(name: Name, ...args: EngineEvents[Name]): void;
-  /** Ends all pushes to this client. */
+  /** Ends all pushes. */
   release(): void;
 }
 

@@ -3,7 +3,7 @@ import type { HandlersFor } from "./answers.ts";
 import type { Log } from "./log.ts";
 import type { TrialOrder } from "./trial.ts";
 
-/** These need nothing but the log: they work before the stores are open and after they are closed. */
+/** Commands that only need the log: they work before the stores are open and after they are closed. */
 export const debug: HandlersFor<Omit<DebugCommands, TrialOrder>, { log: Log }> = {
   "debug/writeLog": ({ logs }, { log }) => {
     for (const { level, msg } of logs) log.write(level, msg);

@@ -12,7 +12,7 @@ type Env = NodeJS.ProcessEnv;
 const configOf = (env: Env, name: string) =>
   readFile(join(env.XDG_CONFIG_HOME || join(homedir(), ".config"), name), "utf8");
 
-/** How the clocks on their panels are set. Nothing: they follow the language. */
+/** Reads whether the clock in the desktop's panel shows 12 or 24 hours. Undefined if that depends on the language. */
 const DESKTOPS: Record<string, (env: Env) => Promise<ClockFormat | undefined>> = {
   async GNOME(env) {
     const asked = ["get", "org.gnome.desktop.interface", "clock-format"];

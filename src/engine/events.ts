@@ -9,24 +9,24 @@ import { timedWorks } from "./timedWorks.ts";
 import { doDueWork } from "./timekeeping.ts";
 import { appNews } from "./workbench/news.ts";
 
-/** A push with the record that belongs to its name. */
+/** The name of a push with its data. */
 export type Push = { [Name in keyof Pushes]: { eventName: Name; eventData: Pushes[Name] } }[keyof Pushes];
 
-/** Everything that can be announced to the organisation, with what it says. */
+/** Events that a client can announce to all clients of the organisation, with their data. */
 export interface Events extends ProfileEvents, ChatEvents, CallEvents {
-  /** The same for every client. */
+  /** The same push for every client. */
   push: Push;
-  /** The same for every client on which one of these people is signed in. */
+  /** The same push for these people. */
   pushTo: { userIds: UserId[]; push: Push };
-  /** Applications, their groups, their key figures, or who may use them. */
+  /** Something about applications has changed: their groups, figures, or who may use them. */
   appsChanged: Record<never, never>;
   /** The organisation has switched the drive on or off. */
   driveSwitched: Record<never, never>;
-  /** A trial has moved the clock of calls and meetings. */
+  /** A test has moved the clock of calls and meetings. */
   clockMoved: Record<never, never>;
 }
 
-/** What this client gets to hear of an event: nothing when its person is not concerned. */
+/** Handlers of events. Each returns the pushes for this client, none if the event does not concern its person. */
 export type Hearing<Table> = { [Kind in keyof Table]: (event: Table[Kind], context: Context) => Push[] };
 
 export const hearing: Hearing<Events> = {
@@ -41,6 +41,6 @@ export const hearing: Hearing<Events> = {
     doDueWork(context, timedWorks);
     return [];
   },
-  // Whoever comes into a department gets its applications too.
+  // A department may have applications of its own, so these may have changed too.
   directoryChanged: (change, context) => [...profileHearing.directoryChanged(change, context), ...appNews(context)],
 };

@@ -40,7 +40,7 @@ export const features: Handlers<FeaturesCommands> = {
   },
 };
 
-/** Two switches of the organisation are only its suggestion: each person decides. */
+/** The person's own choice for two switches. The organisation's value is only the default. */
 function ownSwitch(context: Context, key: string): boolean | number | undefined {
   if (key === FeatureSwitchKey.isAutoDownload) return ownDownloadSettings(context).isAutoDownload;
   if (key === FeatureSwitchKey.autoDownloadSize) return ownDownloadSettings(context).autoDownloadSize;

@@ -1,6 +1,6 @@
 /**
- * What a value from outside has to be. A form gives back what it knows of the value and leaves out the rest. What is
- * missing is empty, so that old data fits new forms; what is something else throws `Unfit`.
+ * A form checks a value from outside. It returns the known fields and leaves out all others. Missing fields get empty
+ * values, so that old data stays readable. A value of a wrong type throws `Unfit`.
  */
 export type Form<Value> = (given: unknown) => Value;
 
@@ -20,7 +20,7 @@ export const number: Form<number> = (given) => {
   return found;
 };
 
-/** Of what can be measured or counted. */
+/** A size, a time or a count. */
 export const amount: Form<number> = (given) => {
   const found = number(given);
   if (found < 0) throw new Unfit();
@@ -68,7 +68,7 @@ export function fieldsOf(given: unknown): Readonly<Record<string, unknown>> {
   return given as Readonly<Record<string, unknown>>;
 }
 
-/** Whoever goes through a value that is nested a thousand times comes to the end of the stack. */
+/** Whether a value is nested too deep. Recursive functions would exceed the stack. */
 export function isDeeper(given: unknown, levels: number): boolean {
   if (typeof given !== "object" || given === null) return false;
   return levels === 0 || Object.values(given).some((value) => isDeeper(value, levels - 1));

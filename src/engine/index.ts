@@ -5,19 +5,19 @@ import type { Failure } from "../common/trouble.ts";
 import { UNREACHABLE } from "./answers.ts";
 import { type EngineMessage, type EngineOptions, type HostMessage, OPENING, type OpenOutcome } from "./thread.ts";
 
-/** A first start fills the stores, perhaps while the whole desktop is starting too. */
+/** The first start fills the stores with sample data, perhaps on a busy machine. */
 const LONGEST_OPENING_MS = 30_000;
-/** Nobody may take a lost engine for a wrong password. */
+/** A network error: pages must not take a lost engine for a wrong password. */
 const LOST = JSON.stringify({ code: UNREACHABLE });
 
 export interface Engine extends EngineLibrary {
   /** Why the engine did not start, or why its thread has ended. */
   lost: Promise<Failure>;
-  /** Where the store lies that this start has found damaged and replaced. */
+  /** Path of the damaged store, if this start has replaced one. */
   damagedStore(): string | undefined;
 }
 
-/** The engine works in a thread of its own: the host's thread only posts and receives. */
+/** Starts the engine in a thread of its own. The host's thread only passes messages. */
 export function openEngine(options: EngineOptions): Engine {
   const opened = new Int32Array(new SharedArrayBuffer(4));
   const worker = new Worker(new URL("./boot.ts", import.meta.url), { workerData: { ...options, opened } });
@@ -66,7 +66,7 @@ export function openEngine(options: EngineOptions): Engine {
       const { port1, port2 } = new MessageChannel();
       post({ kind: "open", startRecordText, outcome: port2 }, [port2]);
       Atomics.wait(opened, 0, 0, LONGEST_OPENING_MS);
-      if (opened[0] === OPENING.ended) return 1; // its error is on its way
+      if (opened[0] === OPENING.ended) return 1; // the "error" event tells why
       const outcome: OpenOutcome = receiveMessageOnPort(port1)?.message ?? {
         failure: { reason: "it does not answer" },
       };

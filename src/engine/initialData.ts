@@ -2,7 +2,9 @@ import type { Context } from "./context.ts";
 import { beginConversations } from "./conversation/start.ts";
 import { driveNews } from "./drive/state.ts";
 
-/** Until the last of these pages ignore what changes: they must come even when there is nothing to load. */
+/**
+ * Pages ignore changes until they have got all of these pushes, so they are sent even when there is nothing to load.
+ */
 export function loadInitialData(context: Context): void {
   const { push } = context;
   push({ eventName: "initialData/conversationDidBeginLoading", eventData: {} });
@@ -10,6 +12,6 @@ export function loadInitialData(context: Context): void {
   push({ eventName: "initialData/conversationDidEndLoading", eventData: {} });
   push({ eventName: "initialData/messageDidBeginLoading", eventData: {} });
   push({ eventName: "initialData/messageDidEndLoading", eventData: {} });
-  context.session.toldDriveState = undefined; // somebody else may have been here before
+  context.session.toldDriveState = undefined; // another person may have been signed in before
   for (const news of driveNews(context)) push(news);
 }

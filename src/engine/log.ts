@@ -8,11 +8,11 @@ const OLD_FILES = 3;
 export interface Log {
   /** Also logs each command while on. */
   detailed: boolean;
-  /** While on, troubles are printed too, and every line while the log is detailed. */
+  /** Prints warnings and errors to the console, and all lines if `detailed` is on. */
   isOnConsole: boolean;
-  /** Stands in the file when it returns. Level 0 is normal, 4 an error. */
+  /** Writes the line before it returns. Level 0 is information, 4 an error. */
   write(level: number, text: string): void;
-  /** The engine's own lines: writing them never makes anything fail. */
+  /** For lines of the engine. It never throws. */
   note(level: number, text: string): void;
 }
 
@@ -50,7 +50,9 @@ export function openLog(folder: string): Log {
   return log;
 }
 
-/** Logs are sent to others, and the end of an address may open somebody's account. */
+/**
+ * Removes the query from addresses: it may contain a code that opens somebody's account, and logs are sent to others.
+ */
 function withoutQueries(text: string): string {
   return text.replace(/[^\s"'<>]+/g, (word) => {
     const address = word.indexOf("://");
@@ -58,7 +60,7 @@ function withoutQueries(text: string): string {
   });
 }
 
-/** Texts come from outside too: none may pass off a part of itself as a line of its own. */
+/** Escapes line breaks, so that a text from outside cannot forge a line of the log. */
 function onOneLine(text: string): string {
   return text.replace(/[\p{Cc}\u2028\u2029]/gu, (sign) =>
     sign === "\n" ? "\\n" : `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`,

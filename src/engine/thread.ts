@@ -3,16 +3,16 @@ import type { EngineEvents } from "../bridge/native.ts";
 import type { Failure } from "../common/trouble.ts";
 
 export interface EngineOptions {
-  /** Where this installation keeps its own data. */
+  /** The folder for this client's own data. */
   dataDir: string;
-  /** The file in which all clients of the organisation meet. */
+  /** The organisation's file, which all clients share. */
   organisationFile: string;
-  /** Takes orders for tests. */
+  /** Accepts commands for tests. */
   trial: boolean;
 }
 
 export interface EngineThreadData extends EngineOptions {
-  /** Shared with the host, which waits for it to leave 0. */
+  /** The host's thread waits until this is no longer 0. */
   opened: Int32Array;
 }
 
@@ -23,7 +23,7 @@ export function wakeHost(opened: Int32Array, why: keyof typeof OPENING): void {
   Atomics.notify(opened, 0);
 }
 
-/** What the host's thread asks of the engine's. */
+/** Messages from the host's thread to the engine's. */
 export type HostMessage =
   | { kind: "call"; call: number; command: string; argsText: string | undefined }
   | { kind: "open"; startRecordText: string; outcome: MessagePort }
@@ -33,7 +33,7 @@ export type HostMessage =
 export interface OpenOutcome {
   /** Why the stores cannot be used. */
   failure?: Failure;
-  /** Where the installation's own store lies that had to be replaced. */
+  /** Path under which the client's damaged store was kept, if it was replaced. */
   damaged?: string;
 }
 

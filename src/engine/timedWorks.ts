@@ -5,7 +5,7 @@ import { moveMeetings } from "./meetings/taking.ts";
 import { writeFailuresSoon } from "./message/failures.ts";
 import type { TimedWork } from "./timekeeping.ts";
 
-/** All that happens by itself when its time has come. */
+/** Work that is done regularly, without a command. */
 export const timedWorks: readonly TimedWork[] = [
   keepRooms,
   moveMeetings,

@@ -3,8 +3,8 @@ import type { Reader } from "./data/database.ts";
 import type { Change } from "./data/organisation.ts";
 
 /**
- * Calls and meetings change by themselves when their time comes. All running clients of the organisation see to it, and
- * the first of them does it for all: whoever finds something due looks again inside the transaction.
+ * Regular work on calls and meetings, such as ending a call that nobody answers. Every running client does it, and the
+ * first one is enough: so each checks inside the transaction whether something is still due.
  */
 export type TimedWork = (context: Context, now: number) => void;
 
@@ -15,18 +15,18 @@ export const clockTable = `
 
 const LOOK_EVERY_MS = 1000;
 
-/** In ms, the same for all clients on this machine. */
+/** Time for calls and meetings in ms. All clients on this machine have the same. */
 export function timeOfRooms(organisation: Reader): number {
   return Date.now() + organisation.row<{ ahead: number }>`SELECT ahead FROM moved_clock`!.ahead;
 }
 
-/** For trials: nobody waits a minute. Everything that comes due happens at once, in every client. */
+/** For tests, which cannot wait for minutes: moves the clock and does at once what is due, in every client. */
 export function moveClock(change: Change, ms: number): void {
   change.run`UPDATE moved_clock SET ahead = ahead + ${ms}`;
   change.announce("clockMoved", {});
 }
 
-/** Answers what ends it. */
+/** Does the work at regular intervals. Returns a function that stops it. */
 export function keepTime(context: Context, works: readonly TimedWork[]): () => void {
   const look = () => doDueWork(context, works);
   const clock = setInterval(look, LOOK_EVERY_MS);

@@ -23,14 +23,14 @@ type Disturbance = Omit<DebugCommands["debug/disturb"]["args"], "command">;
 
 const CALLS_KEPT = 5000;
 
-/** Lets tests listen to the calls of `answer` and come between. */
+/** Wraps `answer` with commands for tests: they can record calls and let them fail or wait. */
 export function obeyTrialOrders(answer: Answer, context: Context, openAgain: () => void): Answer {
   const calls: { command: string; argsText: string | undefined }[] = [];
   const disturbances = new Map<string, Disturbance>();
 
   const orders: Handlers<Pick<DebugCommands, TrialOrder>> = {
     "debug/pushEvent": ({ eventName, eventData, toAll }) => {
-      // A test may push what no table knows.
+      // Tests may push events of any name.
       const push = { eventName, eventData } as Push;
       if (toAll) context.organisation.commit((change) => change.announce("push", push));
       else context.push(push);
@@ -97,7 +97,8 @@ export function obeyTrialOrders(answer: Answer, context: Context, openAgain: () 
     if (calls.length > CALLS_KEPT) calls.shift();
 
     const { delayMs, code, data, silent } = nextDisturbance(command);
-    // A command that fails or hangs on order does nothing, one that is only late does its work at once.
+    // A command that a test lets fail or hang is not carried out. One that is only delayed is carried out at once and
+    // answered later.
     if (silent) return new Promise(() => {});
     const answerText =
       code === undefined ? await answer(command, argsText) : JSON.stringify({ code, data: JSON.stringify(data) });

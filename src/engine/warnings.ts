@@ -17,7 +17,7 @@ function nowAndThen(subject: string, tell: () => void): void {
   tell();
 }
 
-/** Tells of something that is wrong with this machine. It is met again and again until somebody mends it. */
+/** Shows a notice about a problem with this machine. The same text is shown every ten minutes at most. */
 export function warn({ emit }: Pick<Context, "emit">, text: string): void {
   nowAndThen(text, () => emit("kelvoNotice", { title: customizationConfig[i18n.locale].appName, text }));
 }
@@ -26,18 +26,21 @@ export function diskFullText(): string {
   return i18n.t("磁盘空间不足，无法保存。请清理磁盘后重试");
 }
 
-/** Much is stored without anybody waiting for the outcome: a draft, a setting, a file on its way. */
+/** For failures of work for whose result nobody waits, such as storing a draft or a setting. */
 export function warnOfTrouble(context: Context, failure: unknown): void {
   const trouble = troubleOf(failure);
   if (trouble === "diskFull") warn(context, diskFullText());
   if (trouble === "damaged") warnOfDamage(context);
 }
 
-/** Pages offer to start anew, which mends the installation's own store and no other. */
+/**
+ * If the client's own store is damaged, pages offer a restart, which repairs it. The organisation's file cannot be
+ * repaired that way.
+ */
 function warnOfDamage(context: Context): void {
   const { installation, organisation, push } = context;
   if (isSound(installation)) {
-    forget(installation, "organisationFile"); // whoever follows the advice may move it away
+    forget(installation, "organisationFile"); // after this advice it may be moved away
     warn(context, damagedText(organisation.file));
   } else nowAndThen("storage/dataDamaged", () => push({ eventName: "storage/dataDamaged", eventData: {} }));
 }

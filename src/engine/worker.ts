@@ -32,7 +32,7 @@ if (!parentPort) throw new Error("Only openEngine starts this thread");
 const host = parentPort;
 const { dataDir, organisationFile, trial, opened }: EngineThreadData = workerData;
 
-/** No command has a meaning of its own for this code. */
+/** Used by no command for anything else. */
 const NOT_SIGNED_IN = 401;
 const FILLED_WITHIN_MS = 1000;
 
@@ -53,7 +53,7 @@ host.on("message", async (message: HostMessage) => {
   }
 });
 
-// Work that nobody waits for may fail; the commands of all pages still need their answers.
+// An error in background work must not end the engine.
 process.on("uncaughtException", (error) => {
   log.note(4, `[engine] ${error.stack}`);
   heedFailure(error);
@@ -67,7 +67,7 @@ function open(startRecordText: string): OpenOutcome {
   try {
     const { installation, damaged } = openMendedInstallation(dataDir);
     if (damaged) log.note(4, `[engine] the store was damaged and is replaced. It lies in ${damaged}`);
-    // Whatever else stands in the place of one is named now, and not missed by one command after the other.
+    // Creates the folders now. If a file is in the way, the start names it.
     for (const folder of ["people", "pictures"]) mkdirSync(join(dataDir, folder), { recursive: true });
     const context = openStores(versionIn(startRecordText), installation);
     if (damaged) restoreServer(context);
@@ -89,7 +89,10 @@ function open(startRecordText: string): OpenOutcome {
   }
 }
 
-/** Never makes a new organisation where there was one, unless its people have been told to move a damaged one away. */
+/**
+ * Opens the organisation's file. A missing one is only created if there was none before, or if a notice has advised to
+ * move a damaged one away.
+ */
 function openExpected(installation: Installation): Organisation {
   try {
     const isKnown = recall(installation, "organisationFile") === organisationFile;
@@ -108,10 +111,10 @@ function openExpected(installation: Installation): Organisation {
   }
 }
 
-/** An empty file would become a new organisation, without a word about the old one. */
+/** An empty file would be filled as a new organisation, and nobody would notice that the old one is lost. */
 function hasLostOrganisation(installation: Installation): boolean {
   if (!isEmptied(organisationFile) || !hasFollowed(installation)) return false;
-  // Another client may be just about to fill a new one.
+  // Another client may be filling a new file at this moment.
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, FILLED_WITHIN_MS);
   return isEmptied(organisationFile);
 }
@@ -171,7 +174,7 @@ function openStores(version: string, installation: Installation): Context {
 
 function hear({ kind, event }: ReadEvent, context: Context): void {
   try {
-    // A newer client may announce what this one does not know.
+    // Newer clients may announce events that this one does not know.
     if (!hasEntry(hearing, kind)) return;
     for (const push of hearing[kind](event as never, context)) context.push(push);
   } catch (error) {

@@ -31,7 +31,7 @@ type AdministrationCommand =
   | "conversation/openConversationNickName"
   | "conversation/forbidConversationModifyName";
 
-/** Callers take it for a success. */
+/** Code for a switch that had the wanted state already. Pages treat it as a success. */
 const WAS_SO_ALREADY = 151;
 
 export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>> = {
@@ -101,7 +101,7 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
           notice_time = CASE WHEN ${author} = '' THEN 0 ELSE unixepoch() END
         WHERE id = ${room}`;
       if (!text) return;
-      // A space of its own: the longest notice still fits into a message.
+      // The space is a part of its own, so that the longest notice still fits into the part for text.
       const richMessage = [{ atUserId: "0" as UserId }, { text: " " }, { text }];
       say({ contentType: ContentType.TEXT, richMessage }, { flag: MessageFlag.kRoomNotice });
     }),
@@ -140,7 +140,7 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
 
 type Say = (content: Post["content"], more?: Pick<Post, "flag" | "sentence">) => void;
 
-/** All members hear of it, once. A refusal leaves everything as it was. */
+/** Changes a group in one transaction and tells all members once. */
 function changeGroup(
   context: Context,
   conversationId: ConversationId,

@@ -99,7 +99,7 @@ interface NewGroup {
   name?: string;
   flag?: number;
   isSaved?: boolean;
-  /** The other one in the single chat from which the group grows. */
+  /** The peer in the single chat from which the group was made. */
   grownFrom?: UserId;
 }
 
@@ -135,14 +135,14 @@ export function foundGroup(
   return conversationId;
 }
 
-/** The other one notices nothing before the first message. */
+/** The peer's list does not show the chat before the first message. */
 function openSingleChat(context: Context, other: UserId): ConversationId {
   const { organisation, me } = context;
   refuseUnlessConnected(context, outsideOf(organisation, me, [other]));
   const conversationId = singleChatOf(me, other);
   organisation.commit((change) => {
     const room = provideSingleChat(change, me, other);
-    // One that is listed keeps its place.
+    // A chat that is in the list keeps its place there.
     if (!recordsOfRooms(change, me, [room]).some(isInList)) {
       change.run`
         UPDATE seats SET removed_at = NULL, touched = ${organisationTime(change)}
@@ -188,7 +188,7 @@ function newGroupId(isOutside: boolean): ConversationId {
   return `${isOutside ? "E" : "R"}:${number}` as ConversationId;
 }
 
-/** Everybody asked for but oneself, once. */
+/** The other people in the list, without duplicates. */
 export function othersIn({ organisation, me }: Inviter, userIds: readonly UserId[]): UserId[] {
   const asked = [...new Set(userIds)].filter((userId) => userId !== me);
   const people = organisation.rows<{ id: UserId }>`
@@ -209,7 +209,7 @@ function reachable(context: Inviter, userIds: UserId[]): UserId[] {
   return userIds;
 }
 
-/** Whoever wants to be asked before others write cannot be drawn into a group either. */
+/** Refuses people who want to be asked before others write to them: they cannot be added to groups either. */
 export function invited(context: Inviter, userIds: UserId[]): UserId[] {
   const rules = chatRules(context, reachable(context, userIds));
   const asking = rules.filter(({ rule }) => rule === "ask").map(({ userId }) => userId);

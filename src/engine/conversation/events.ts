@@ -11,18 +11,18 @@ import type { RoomChange } from "./seats.ts";
 
 export interface ChatEvents {
   conversationChanged: RoomChange;
-  /** All are told who get them. */
+  /** New messages, for everybody who can read them. */
   messagesSent: { ids: MessageId[]; session: string };
   messagesRevoked: { ids: MessageId[] };
-  /** Their content says something else by now. */
+  /** The content of these messages has changed. */
   messagesRewritten: { ids: MessageId[] };
   permissionApproved: { id: MessageId; userIds: UserId[] };
   conversationSaved: { conversationId: ConversationId; userId: UserId };
-  /** Read counts and the like, for a few people only. */
+  /** Read receipts, for a few people only. */
   messagesRead: { ids: MessageId[]; userIds: UserId[]; msgtype: 0 | 1 };
 }
 
-/** Everybody has a conversation in their own way: each client makes the record for its own person. */
+/** Records of conversations differ from person to person, so each client makes them for its own person. */
 export const chatHearing: Hearing<ChatEvents> = {
   conversationChanged: ({ room, only, former = [] }, context) => {
     const { organisation, session } = context;
@@ -53,7 +53,7 @@ export const chatHearing: Hearing<ChatEvents> = {
 
   permissionApproved: ({ id, userIds }, { session, organisation }) => {
     if (!session.userId || !userIds.includes(session.userId)) return [];
-    // The applicant has no seat where the application lies.
+    // The applicant is not in the conversation that contains the request.
     const messages = messagesById(organisation, userIds[0]!, [id]);
     return [{ eventName: "message/approvedPermission", eventData: { messages } }];
   },
@@ -86,7 +86,7 @@ function isCrowded(organisation: Reader, room: RoomId): boolean {
   return organisation.row`SELECT 1 FROM seats WHERE room = ${room} AND is_member LIMIT 1 OFFSET ${CROWD}` !== undefined;
 }
 
-/** Each record holds all members. One for each message of a lively crowd would hold up everything behind it. */
+/** The record of a large group contains all its members, so it is not sent with each message but at intervals. */
 function tellOfCrowd(room: RoomId, context: Context): void {
   const tell =
     crowds.get(room) ?? paced(() => updatesOf(room, context).forEach(context.push), { everyMs: 500, atOnce: 3 });
@@ -100,7 +100,7 @@ function seen(ids: MessageId[], { session, organisation }: Listener): MessageRec
   return session.userId ? messagesById(organisation, session.userId, ids) : [];
 }
 
-/** Pages expect the messages of one conversation in each. */
+/** Groups messages by conversation, as pages expect them. */
 function pushesOf(
   eventName: "message/sendEnd" | "message/receiveEnd" | "message/didRevoked",
   messages: MessageRecord[],

@@ -5,7 +5,7 @@ import type { Reader } from "../data/database.ts";
 import { switchValue } from "../data/switches.ts";
 import type { Standing } from "./rights.ts";
 
-/** With these words, when a group would have more members than it may. */
+/** Refuses a group of `size` members if that is too large. `words` is the message. */
 export function refuseTooLarge(organisation: Reader, outside: Standing["outside"], size: number, words: string): void {
   if (size > mostIn(organisation, outside)) throw new Refusal(FAILED, words);
 }

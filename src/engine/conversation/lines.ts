@@ -3,7 +3,7 @@ import type { ControlContent, MemberCompany, MembersContent } from "../../bridge
 import { ContentType } from "../../common/codes/message.ts";
 import type { Reader } from "../data/database.ts";
 
-/** Pages make the sentence of it, with the names as they are then. */
+/** A line about people who were added or removed. Pages write the sentence, with the names of that moment. */
 export function membersLine(
   organisation: Reader,
   contentType: MembersContent["contentType"],
@@ -20,7 +20,7 @@ export function membersLine(
   };
 }
 
-/** What a group's managers did; the people whom it concerns stand by company. */
+/** A line about something that the managers of a group have done. Pages expect its people sorted by company. */
 export function tipLine(organisation: Reader, userIds: readonly UserId[] = []): ControlContent {
   const byCompany = Map.groupBy(companiesOf(organisation, userIds), ({ corpanyId }) => corpanyId);
   const inviteeCorps = [...byCompany.values()].map((users) => ({ users }));

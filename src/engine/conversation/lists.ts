@@ -49,8 +49,8 @@ function recordsByIds({ organisation, me }: Context, conversationIds: readonly C
 }
 
 /**
- * The rows in sight ask for their names and texts meanwhile, and shall not wait for thousands of others.
- * What changes between two turns is pushed.
+ * Lists conversations in parts, so that other commands, such as those of visible rows, need not wait for thousands of
+ * records. What changes meanwhile is pushed.
  */
 async function listedInTurns({ organisation, me }: Context, rooms: RoomId[]): Promise<ConversationRecord[]> {
   const records: ConversationRecord[] = [];
@@ -65,7 +65,7 @@ function listed({ organisation, me }: Context, rooms: RoomId[]): ConversationRec
   return recordsOfRooms(organisation, me, rooms).filter(isInList);
 }
 
-/** Internal ones, and the folders for all others. */
+/** Conversations at the top level: internal ones, and the folders that contain the others. */
 function ownRooms({ organisation, me }: Context): RoomId[] {
   const rooms = organisation.rows<{ room: RoomId }>`
     SELECT room FROM seats JOIN rooms ON id = room

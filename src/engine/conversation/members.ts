@@ -91,7 +91,7 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
       const { room } = standing;
       const asked = invitationOf(change, room, serverId);
       if (asked?.ticket !== ticket || asked.isSettled) throw new Refusal(FAILED, i18n.t("此申请已处理"));
-      // Each manager has a copy of the invitation.
+      // Each manager has a message with the invitation. All of them are marked as settled.
       const settled = change.rows<{ id: MessageId }>`
         UPDATE messages SET flag = flag | ${MessageFlag.kHasRead}
         WHERE room = ${room} AND kind = 1029 AND CASE WHEN json_valid(content) THEN content ->> 'ticket' = ${ticket} END
@@ -129,7 +129,7 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
 
   "conversation/checkConversationLeaveMember": ({ conversationId }, context) => dropDeleted(context, conversationId),
 
-  // Who has left is for the directory to say, whatever a client believes.
+  // The client's list is ignored: the directory knows who has left the company.
   "conversation/reportReginedMembers": ({ conversationId }, context) => dropDeleted(context, conversationId),
 
   "profile/getGroupMembersDisplayInfo": ({ conversationId }, { organisation, me }) => {
@@ -164,7 +164,7 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
   }),
 };
 
-/** The group in which they are then. */
+/** Adds people and returns the group in which they are now. It may be a new one. */
 function addPeople(
   context: Context,
   change: Change,
@@ -180,7 +180,7 @@ function addPeople(
   );
   const comeFrom = outsideOf(change, me, added);
   refuseUnlessConnected(context, comeFrom);
-  // An internal group never opens to people from outside: they and all members meet in a new one.
+  // People of other companies cannot join an internal group: a new one is made with all members.
   if (outside === "none" && comeFrom !== "none") {
     return foundGroup(context, change, [...present.filter((userId) => userId !== me), ...added]);
   }
@@ -220,7 +220,7 @@ function managersOf(organisation: Reader, room: RoomId): UserId[] {
   return managers.map(({ person }) => person);
 }
 
-/** A group is never without an owner: first the earliest administrator, then the earliest member. */
+/** Makes somebody else the owner: the first administrator, or else the first member. */
 function passOn(change: Writer, room: RoomId): void {
   const heir = change.row<{ person: UserId }>`
     SELECT person FROM seats JOIN people ON people.id = person

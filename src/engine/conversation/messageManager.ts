@@ -11,15 +11,15 @@ import { conversationOf, type RoomId, roomOf } from "./rooms.ts";
 import { rowsOfRooms } from "./rows.ts";
 
 type Keyword = NonNullable<PlaceSearch["keywords"]>[number];
-/** Whether a word is looked for among those who take part, in the name, or in both. */
+/** Whether a word is searched in the names of members, in the name of the group, or in both. */
 type PlaceType = "participant" | "groupConversation" | "all";
 
 const MOST_PLACES = 500;
 const EVERYBODY = 10_000;
 
 /**
- * All conditions hold for all that is found. A conversation is found by its name or its people as long as nothing is
- * asked of what was said there.
+ * Searches conversations and messages. Each result fulfils all conditions. Names of conversations and members count
+ * only if no condition is about messages.
  */
 export async function searchHistory(asked: PlaceSearch, context: Context) {
   const { organisation, me } = context;
@@ -38,7 +38,7 @@ export async function searchHistory(asked: PlaceSearch, context: Context) {
     hasPlaces ? latest(context, places.length > 0 ? common(places) : undefined, startTime, endTime) : [],
   );
   const groups = [...hits.values()];
-  // Asked for together: one question for each conversation takes several times longer.
+  // One query for all conversations is several times faster than one for each.
   const messages = messagesById(organisation, me, groups.flat()).map((message) => excerpt(message, search.words));
   const records = new Map(messages.map((message) => [message.messageId, message]));
   return {
@@ -50,7 +50,9 @@ export async function searchHistory(asked: PlaceSearch, context: Context) {
   };
 }
 
-/** A hit has one line. A record can hold thousands, so of these only the first one with such a word comes. */
+/**
+ * A result shows one line, but a forwarded record may contain thousands: only the first one with a search word is kept.
+ */
 function excerpt(message: MessageRecord, words: readonly string[]): MessageRecord {
   if (!("forwardMessage" in message)) return message;
   const { forwardMessage } = message;
@@ -88,7 +90,7 @@ function common([first = [], ...others]: RoomId[][]): RoomId[] {
   return first.filter((room) => sets.every((rooms) => rooms.has(room)));
 }
 
-/** A group without a name of its own shows those of its members in place of one. */
+/** Groups without a name are found by the names of their members, which are shown instead. */
 function roomsWith(context: Context, type: PlaceType, word: string): RoomId[] {
   const { organisation, me } = context;
   const people = JSON.stringify(findPeople(context, word, EVERYBODY));
@@ -104,7 +106,7 @@ function roomsWith(context: Context, type: PlaceType, word: string): RoomId[] {
             AND +other.person IN (SELECT value FROM json_each(${people}))))`.map(({ room }) => room);
 }
 
-/** Of these conversations, or of all, those in which something was said at that time; the latest first. */
+/** Conversations with messages in this period, the latest first. */
 function latest(
   { organisation, me }: Context,
   rooms: readonly RoomId[] | undefined,

@@ -6,7 +6,7 @@ import { APP_FOLDER, EXTERNAL_FOLDER, isFolder } from "../../common/conversation
 import type { Reader } from "../data/database.ts";
 import { conversationOf, isGroup, type RoomId, roomOf } from "./rooms.ts";
 
-/** A title of more names would be cut off anyway. */
+/** Longer titles would be cut off anyway. */
 export const NAMES_IN_A_TITLE = 10;
 
 const MOST_MENTIONS = 20;
@@ -27,7 +27,7 @@ interface Seat {
   isMember: number;
   leftBySelf: number;
   removedAt: number | null;
-  /** Taken out of the list, and nothing has been said since. What the person has deleted since was said all the same. */
+  /** Removed from the list, and no message has come since. Messages that the person has deleted count too. */
   isPutAway: number;
   touched: number;
   isMarkedUnread: number;
@@ -39,20 +39,23 @@ interface Seat {
   lastNumber: number | null;
   lastId: MessageId | null;
   lastTime: number | null;
-  /** How many there are, and the first one. */
+  /** Number of unread messages, and the first of them. */
   unread: string;
   importantUsers: string;
   invitations: number;
-  /** Those that call for this person, by name or with everybody, the newest first. */
+  /** Messages that mention this person or everybody, the newest first. */
   mentions: string;
-  /** The newest message that asks for one. */
+  /** The newest message that asks for a read receipt. */
   receipt: number | null;
 
   iconUrl: string | null;
   homeUrl: string | null;
 }
 
-/** These conversations as this person has them, in the order asked. Those without a seat are left out. */
+/**
+ * Records of these conversations for one person, in the order of `rooms`. Those to which the person does not belong are
+ * left out.
+ */
 export function recordsOfRooms(organisation: Reader, viewer: UserId, rooms: readonly RoomId[]): ConversationRecord[] {
   const members = membersOf(organisation, rooms);
   const seats = seatsOf(organisation, viewer, rooms);
@@ -63,7 +66,7 @@ export function recordsOfRooms(organisation: Reader, viewer: UserId, rooms: read
   });
 }
 
-/** What lies inside a folder, whatever its state. */
+/** All conversations in a folder, also those that were removed from the list. */
 export function roomsInside(organisation: Reader, viewer: UserId, folder: ConversationId): RoomId[] {
   const rooms = organisation.rows<{ room: RoomId }>`
     SELECT room FROM seats JOIN rooms ON id = room WHERE person = ${viewer}
@@ -153,7 +156,7 @@ function membersOf(organisation: Reader, rooms: readonly RoomId[]): Map<RoomId, 
   for (const { room, userId, nickName, isAdmin, gagType, userType, isUserDeleted } of members) {
     const list = byRoom.get(room) ?? [];
     if (list.length === 0) byRoom.set(room, list);
-    // Written out: copying the rest of a row takes several times as long, and there may be 25,000.
+    // Written without object spread, which is several times slower: there may be 25,000 members.
     list.push({ userId, nickName, isAdmin: isAdmin === 1, gagType, userType, isUserDeleted: isUserDeleted === 1 });
   }
   return byRoom;
@@ -222,15 +225,15 @@ export function flagOf({ room, flag, outside, isSaved }: Pick<Seat, "room" | "fl
   return flag | (isOfMessenger ? RoomFlag.fMaskMivoraExternalRoom : 0) | (isSaved ? RoomFlag.fMaskSaveToContacts : 0);
 }
 
-/** The next message brings back what was taken out of the list. */
+/** A conversation that was removed from the list returns with the next message. */
 function statusOf({ isPutAway, isMember }: Seat): ConversationRecord["status"] {
   if (isPutAway) return ConversationStatusEnum.kConversationInactiveStatus;
   return isMember ? ConversationStatusEnum.kConversationActiveStatus : ConversationStatusEnum.kConversationExitStatus;
 }
 
 /**
- * A folder shows the newest of what lies inside, and exists only while there is something. Taken out of the list, it
- * comes back with the next message.
+ * A folder shows the newest message of all its conversations. It exists while it has any, and like a conversation it
+ * returns to the list with the next message.
  */
 function folderFields(
   organisation: Reader,
@@ -290,7 +293,7 @@ function hasNewsSince(organisation: Reader, viewer: UserId, seats: readonly Seat
   return news !== undefined;
 }
 
-/** A conversation with another company also changes the folder in which it lies. */
+/** The folder that contains this conversation and has to be updated with it, if there is one. */
 export function folderOf({ externalType, isHiddenApp }: ConversationRecord): ConversationId | undefined {
   if (externalType !== "none") return EXTERNAL_FOLDER;
   return isHiddenApp ? APP_FOLDER : undefined;

@@ -11,14 +11,14 @@ import { chatRules } from "../profile/permissions.ts";
 import { mayUse } from "../workbench/users.ts";
 import { isGroup, peerIn, type RoomId, roomOf } from "./rooms.ts";
 
-/** What somebody is in a conversation. */
+/** Role and restrictions of somebody in a conversation. */
 export interface Standing extends GroupStanding {
   room: RoomId;
   owner: UserId;
   outside: "none" | "outerConv" | "mvConv";
 }
 
-/** A group that was left or dismissed, by its own code. */
+/** Code for groups that somebody has left, or that were dismissed. */
 const NOT_A_MEMBER = 72;
 
 interface StoredStanding extends Pick<Standing, "flag" | "owner" | "outside" | "gag"> {
@@ -44,7 +44,7 @@ export function forbidden(): Refusal {
 const refusalOf = (right: GroupRight) =>
   right === "writeNotice" ? new Refusal(FAILED, i18n.t("只有群主或管理员才能修改群公告")) : forbidden();
 
-/** Refused to whoever lacks the right. */
+/** The standing of `me` in the group. Throws if they lack the right. */
 export function groupOf(
   context: Pick<Context, "me">,
   organisation: Reader,
@@ -56,7 +56,7 @@ export function groupOf(
   return standing;
 }
 
-/** The line that tells somebody why they cannot write here. */
+/** Why somebody cannot write in a conversation, as a line below the messages. */
 export interface Objection {
   contentType:
     | typeof ContentType.kContentTextControl
@@ -66,7 +66,7 @@ export interface Objection {
   isMuted: boolean;
 }
 
-/** Nothing when this person may write here. */
+/** Undefined if the person may write. */
 export function objectionTo(organisation: Reader, me: UserId, conversationId: ConversationId): Objection | undefined {
   const object = (
     controlContent: string,
@@ -90,7 +90,7 @@ export function objectionTo(organisation: Reader, me: UserId, conversationId: Co
     if (rule === "closed") return object(i18n.t("对方暂时无法接收消息"));
     const isStranger =
       standing.isOutside && !organisation.row`SELECT 1 FROM outside_contacts WHERE owner = ${peer} AND person = ${me}`;
-    // Pages let the application follow.
+    // Pages then offer to ask for permission.
     return isStranger
       ? object(i18n.t("你还不是对方的联系人，无法发送消息。"), { contentType: ContentType.kAddFriendTips })
       : undefined;
@@ -103,7 +103,7 @@ export function objectionTo(organisation: Reader, me: UserId, conversationId: Co
   }
   if (standing.flag & RoomFlag.fMaskIsPartyRoomClose) return object(i18n.t("该部门群已关闭"));
   if (may("speak", standing)) return undefined;
-  // Pages know the first of these very lines: they put the refused text back into the box.
+  // Pages compare the first of these texts: after it they put the message back into the text box.
   const isForAll = standing.flag & RoomFlag.fMaskAllBan;
   const reason = isForAll ? i18n.t("群主或群管理员已开启“全员禁言”") : i18n.t("你已经被群主或群管理员禁言");
   return object(reason, { isMuted: true });

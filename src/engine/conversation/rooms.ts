@@ -1,8 +1,8 @@
 import type { ConversationId, Id, UserId } from "../../bridge/ids.ts";
 
 /**
- * Names a conversation among those of everybody. Clients know their conversations with applications and assistants
- * under the same ids, although each person has one of their own.
+ * Id of a conversation that is unique in the organisation. Pages use `ConversationId`, which is the same for everybody
+ * in conversations with applications and assistants, although each person has one of their own.
  */
 export type RoomId = Id<"room">;
 
@@ -16,7 +16,7 @@ export function conversationOf(room: RoomId): ConversationId {
   return room.split(OWNER)[0] as ConversationId;
 }
 
-/** Both sides come to the same id. */
+/** The id does not depend on who asks. */
 export function singleChatOf(one: UserId, other: UserId): ConversationId {
   return `S:${[one, other].sort().join("_")}` as ConversationId;
 }
@@ -24,7 +24,7 @@ export function singleChatOf(one: UserId, other: UserId): ConversationId {
 export const isSingleChat = (room: string) => room.startsWith("S:");
 export const isGroup = (room: string) => /^[RE]:/.test(room);
 
-/** The other one in a single chat, or nothing. In the own chat that is oneself. */
+/** The peer in a single chat, or undefined for groups. In the chat with oneself it is `me`. */
 export function peerIn(conversationId: ConversationId, me: UserId): UserId | undefined {
   if (!isSingleChat(conversationId)) return undefined;
   const [one, other] = conversationId.slice(2).split("_") as [UserId, UserId];

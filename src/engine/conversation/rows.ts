@@ -19,7 +19,10 @@ interface Row {
   icon: string | null;
 }
 
-/** What a row shows of these conversations, in the order asked. A search finds hundreds, with thousands of members. */
+/**
+ * Only the fields that a row shows, in the order of `rooms`: a search finds hundreds of groups with thousands of
+ * members.
+ */
 export function rowsOfRooms(organisation: Reader, viewer: UserId, rooms: readonly RoomId[]): ConversationInRow[] {
   return organisation.rows<Row>`
     WITH programs AS MATERIALIZED (SELECT id FROM people WHERE type >= ${UserType.kApp})

@@ -50,7 +50,8 @@ export const search: Handlers<Pick<ConversationListCommands, SearchingCommand>> 
         return { users, matchItem, ...(await foundConversations(asked, context, people)) };
       }
       case "collectionConversation": {
-        // They are shown before all people: whoever types a colleague's name means the colleague, not their group.
+        // Pages show groups above people. So groups that were found by a member's name are left out: the person is
+        // meant.
         const { conversations } = await foundConversations({ ...asked, conversationCount: ALL }, context, []);
         return { conversations: conversations.filter(({ isCollect }) => isCollect).slice(0, asked.conversationCount) };
       }
@@ -59,7 +60,7 @@ export const search: Handlers<Pick<ConversationListCommands, SearchingCommand>> 
       case "server": {
         if (asked.serverSearchType === 2) return { serverDepartmentList: foundDepartments(asked, context) };
         const { users, ...beside } = foundPeople(context, asked);
-        // The best come last: clients take from the end what they add to their own.
+        // Best results last: pages take entries from the end.
         return { users: users.reverse(), ...beside };
       }
       case "messageManager":
@@ -71,10 +72,13 @@ export const search: Handlers<Pick<ConversationListCommands, SearchingCommand>> 
 const ALL = 10_000;
 const SPELLED_AT_ONCE = 200;
 
-/** By the caseless name. Of several people with one name the one with whom this person has most to do. */
+/**
+ * People by their names in `caseless` form. If several have the same name, it is the one with whom `me` has most
+ * contact.
+ */
 function peopleByName({ organisation, me }: Context, names: readonly string[]): Map<string, UserId> {
   const asked = JSON.stringify(names.map(caseless));
-  // However many names there are, everybody is looked at once.
+  // One pass over all people, however many names are searched.
   const people = organisation.rows<{ id: UserId; name: string; englishName: string; account: string }>`
     WITH asked AS MATERIALIZED (SELECT value FROM json_each(${asked}))
     SELECT id, caseless(name) AS name, caseless(replace(english_name, ' ', '')) AS englishName, caseless(account) AS account
@@ -112,7 +116,7 @@ function foundPeople(
   return { users, matchItem, departmentInfos };
 }
 
-/** Those of this person whose names have the keyword in them, and then those whose Chinese names sound like it. */
+/** Conversations whose names contain the keyword, followed by those whose names sound like it in pinyin. */
 async function roomsCalled(
   { organisation, me }: Context,
   keyword: string | undefined,
@@ -132,7 +136,7 @@ async function roomsCalled(
   if (!/^[a-z]{2,}$/.test(letters)) return named.map(({ room }) => room);
   const found = new Set(named.map(({ room }) => room));
   for (const [at, { room, name }] of rooms.entries()) {
-    if (at % SPELLED_AT_ONCE === 0) await otherCalls(); // the first time each name has to be spelled
+    if (at % SPELLED_AT_ONCE === 0) await otherCalls(); // the first time, all names have to be spelled
     if (await soundsLike(name, letters)) found.add(room);
   }
   return [...found];
@@ -144,7 +148,8 @@ async function foundConversations(asked: PlaceSearch, context: Context, people: 
   const wanted = caseless(keyword.trim());
   const groups = (await roomsCalled(context, keyword, "group")).slice(0, conversationCount);
   const apps = appConversationCount > 0 ? await roomsCalled(context, keyword, "app") : [];
-  // The plus makes it go through the members of each group, not through thousands of found people for each group.
+  // The unary plus keeps SQLite from using the index on `person`: going through the members of each group is faster
+  // here.
   const withMember = organisation.rows<{ room: RoomId; person: UserId }>`
     SELECT own.room, min(other.person) AS person FROM seats AS own
     JOIN seats AS other ON other.room = own.room AND other.is_member
@@ -156,7 +161,7 @@ async function foundConversations(asked: PlaceSearch, context: Context, people: 
     recordsOf(organisation, me, [...new Set(withMember.map(({ person }) => person))]).map(
       ({ userId, name, englishName, realName, remarkName }): [UserId, MatchedMember] => [
         userId,
-        // Clients show the English name before the other one: it comes only when it is what was looked for.
+        // Pages show the English name first, so it is only sent if it was what matched.
         {
           userId,
           name,

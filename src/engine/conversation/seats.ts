@@ -7,7 +7,9 @@ import type { Change } from "../data/organisation.ts";
 import { newestNumber } from "../message/posting.ts";
 import { type RoomId, roomOf } from "./rooms.ts";
 
-/** People see what is said from now on. Whoever was here before also has what they had then. */
+/**
+ * Adds people to a conversation. They see messages from now on, and those of earlier times at which they were members.
+ */
 export function seatPeople(change: Writer, room: RoomId, userIds: readonly UserId[]): void {
   const now = newestNumber(change);
   noteAbsence(change, room, userIds, now);
@@ -30,7 +32,7 @@ function noteAbsence(change: Writer, room: RoomId, userIds: readonly UserId[], n
       AND person IN (SELECT value FROM json_each(${JSON.stringify(userIds)}))`;
 }
 
-/** Whoever leaves keeps what was said until now. */
+/** Removes people from a conversation. They keep its messages up to now. */
 export function unseatPeople(change: Writer, room: RoomId, userIds: readonly UserId[], { bySelf = false } = {}): void {
   change.run`
     UPDATE seats SET is_member = 0, is_admin = 0, left_by_self = ${Number(bySelf)}, until = ${newestNumber(change)}
@@ -43,7 +45,7 @@ export function membersIn(organisation: Reader, room: RoomId): UserId[] {
   return members.map(({ person }) => person);
 }
 
-/** Without applications and robots: a group that one of these owns could be managed by nobody. */
+/** Members that are people. Applications and robots cannot manage a group. */
 export function peopleIn(organisation: Reader, room: RoomId): UserId[] {
   const members = organisation.rows<{ person: UserId }>`
     SELECT person FROM seats JOIN people ON people.id = person
@@ -51,7 +53,10 @@ export function peopleIn(organisation: Reader, room: RoomId): UserId[] {
   return members.map(({ person }) => person);
 }
 
-/** Everybody has these from the start, although the list shows them only once something was said there. */
+/**
+ * Adds the conversations that everybody has with applications and assistants. The list shows them after their first
+ * message.
+ */
 export function seatAtOwnRooms(change: Writer, person: UserId): void {
   const apps = change.rows<{ id: string; isHidden: number }>`
     SELECT CAST(id AS TEXT) AS id, id IN (SELECT app FROM hidden_apps) AS isHidden FROM apps`;
@@ -66,12 +71,12 @@ export function seatAtOwnRooms(change: Writer, person: UserId): void {
   }
 }
 
-/** What a change of a conversation's members, fields or messages is for the people concerned. */
+/** Whom a change of a conversation concerns. */
 export interface RoomChange {
   room: RoomId;
-  /** Nobody else notices. */
+  /** Tells only these people. */
   only?: UserId[];
-  /** They are no members any more. */
+  /** People who are no longer members, but have to be told. */
   former?: UserId[];
 }
 

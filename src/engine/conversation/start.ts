@@ -5,16 +5,16 @@ import type { RoomId } from "./rooms.ts";
 import { seatAtOwnRooms } from "./seats.ts";
 import { endTyping } from "./typing.ts";
 
-/** Pages show these before they have asked for all. */
+/** Records that are sent before the whole list, for the first picture. */
 const FIRST_BATCH = 20;
 const LONG_LIST = 500;
 
-/** Makes sure that somebody who has just signed in has all that everybody has, and shows what was used last. */
+/** After a sign-in: creates missing conversations with applications, and sends the latest ones. */
 export function beginConversations(context: Context): void {
   const { organisation, me, push, log } = context;
   organisation.commit((change) => {
     seatAtOwnRooms(change, me);
-    // The program ended before these were sent, or while somebody was writing.
+    // Left over from a client that ended while it was sending.
     change.run`UPDATE messages SET state = 'failed' WHERE sender = ${me} AND state = 'sending'`;
     endTyping(change, me);
   });

@@ -41,7 +41,7 @@ export const state: Handlers<ConversationStateCommands> = {
 
   "conversation/clearConversationUnreadCount": ({ conversationId }, context) =>
     changeSeat(context, conversationId, (change, room, me) => {
-      // This folder has no count of its own: it is read when all inside are.
+      // The folder has no unread count of its own: the conversations in it are marked as read.
       const inside = conversationId === EXTERNAL_FOLDER ? unreadInside(change, me) : [];
       const rooms = [room, ...inside];
       change.run`
@@ -107,7 +107,7 @@ export const state: Handlers<ConversationStateCommands> = {
   },
 
   "conversation/getMemberTypingStatusInConversation": ({ conversationId }, { organisation, me }) => ({
-    // Whoever has gone without a word is not typing any more.
+    // People who have gone offline are not typing.
     userTypeStatus: organisation.rows<{ userId: UserId; typeStatus: 1 }>`
       SELECT typing.person AS userId, 1 AS typeStatus FROM typing
       JOIN seats ON seats.person = ${me} AND seats.room = typing.room
@@ -135,7 +135,7 @@ function unreadInside(change: Change, me: UserId): RoomId[] {
 
 const [ENTERED, , BEGINS] = [0, 1, 2] as const;
 
-/** For the person alone: only their own clients hear of it. */
+/** Changes something that concerns this person only. */
 function changeSeat(
   context: Context,
   conversationId: ConversationId,

@@ -3,10 +3,10 @@ import type { Change } from "../data/organisation.ts";
 import type { TimedWork } from "../timekeeping.ts";
 import { peerIn } from "./rooms.ts";
 
-/** Pages report every second that somebody types. */
+/** Pages report typing every second. After so long without a report it has ended. */
 const SILENT_AFTER_MS = 5000;
 
-/** When this client's person has typed last, as long as others are told that they type. */
+/** Time of the last report, or undefined if others have been told that it ended. */
 let heardAt: number | undefined;
 
 interface TypingChange {
@@ -30,14 +30,14 @@ export function hearTyping(): void {
   heardAt = performance.now();
 }
 
-/** Half a sentence that nobody goes on with is a draft. */
+/** Ends the display of typing after a pause. */
 export const endSilentTyping: TimedWork = ({ organisation, me }) => {
   if (heardAt === undefined || performance.now() - heardAt < SILENT_AFTER_MS) return;
   organisation.commit((change) => endTyping(change, me));
   heardAt = undefined;
 };
 
-/** For somebody who has gone in the middle of a sentence: the other side would wait for it for ever. */
+/** Called when somebody goes offline while typing: nobody else would end the display. */
 export function endTyping(change: Change, userId: UserId): void {
   const begun = change.rows<{ room: ConversationId }>`SELECT room FROM typing WHERE person = ${userId}`;
   for (const { room: conversationId } of begun) {

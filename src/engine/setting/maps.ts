@@ -13,7 +13,7 @@ const LARGEST = 1024 * 1024;
 const ENDINGS: Record<string, string> = { "image/png": ".png", "image/jpeg": ".jpg", "image/webp": ".webp" };
 const OWN_MACHINE = ["localhost", "127.0.0.1", "[::1]"];
 
-/** Pages load nothing from elsewhere: the pictures of maps are fetched here, and kept. */
+/** Pages may not load anything from the internet, so the engine fetches and caches the pictures of maps. */
 export const maps: Handlers<Pick<SettingCommands, "setting/hasMaps" | "setting/getMapPicture">> = {
   "setting/hasMaps": (_, { organisation }) => ({ hasMaps: policy(organisation, "mapPictures") !== "" }),
 
@@ -45,7 +45,7 @@ const isSafe = ({ protocol, hostname }: URL) =>
   protocol === "https:" || (protocol === "http:" && OWN_MACHINE.includes(hostname));
 
 async function load(address: URL): Promise<{ ending: string; bytes: Uint8Array }> {
-  // Elsewhere than where the organisation's own rules lead, nobody knows whom we tell which places people talk about.
+  // No redirects: the address tells which places people talk about, so only the configured service may get it.
   const options = { redirect: "error", signal: AbortSignal.timeout(PATIENCE_MS) } as const;
   const { ok, headers, body } = await fetch(address, options).catch(() => {
     throw new Refusal(FAILED);

@@ -6,7 +6,10 @@ const UNRESTRICTED = 0;
 const OUTER = 1;
 const INNER = 2;
 
-/** Where this client is. One that was given a single address of the server is in the network of that address. */
+/**
+ * The network in which this client is. If a single address of the server was entered, it is the network of that
+ * address.
+ */
 export function netStatusOf({ organisation, installation }: Pick<Context, "organisation" | "installation">): number {
   const usual = policy(organisation, "netStatus");
   const { inner, outer } = recall(installation, "server") ?? {};

@@ -18,7 +18,7 @@ type OrganisationCommand =
   | "statistic/report"
   | "statistic/reportNetworkLog";
 
-/** What the organisation has set up for its clients, and what it counts of their use. */
+/** Commands about the organisation's settings for clients, and its usage statistics. */
 export const organisation: Handlers<Pick<SettingCommands, OrganisationCommand>> = {
   "setting/getAdminConfigUrl": async ({ suffix }, { sites }) => ({
     url: realAddress(lastingAddress("home", suffix), await sites.port()),
@@ -29,7 +29,7 @@ export const organisation: Handlers<Pick<SettingCommands, OrganisationCommand>> 
   "setting/getPCH5WorkbenchTabInfo": (_, context) => webWorkbenchFor(context),
 
   "setting/getUpdateInfo": (_, context) => {
-    // What can still be read of an organisation that is out of reach does not tell what it offers by now.
+    // Fails if the organisation cannot be reached: the values that can still be read may be outdated.
     context.organisation.commit(() => {});
     return offeredUpdate(context);
   },
@@ -51,7 +51,7 @@ export function offeredUpdate({ organisation, version }: Context): VersionData {
   return { ...offer, hasNewVersion: true };
 }
 
-/** Nobody's name is kept with it. */
+/** Counts a use, without the person's name. */
 export function countUse(change: Writer, kind: string): void {
   change.run`
     INSERT INTO uses (day, kind, count)

@@ -51,7 +51,7 @@ export const proxy: Handlers<Pick<SettingCommands, ProxyCommand>> = {
   "settings/getSystemBrowserProxy": () => systemProxy(process.env),
 };
 
-/** Browsers take it from these variables where the desktop has no setting of its own. */
+/** The proxy from the environment, which browsers use where the desktop has no setting. */
 export function systemProxy(env: NodeJS.ProcessEnv): { ip: string; port: number } {
   const { https_proxy, HTTPS_PROXY, http_proxy, HTTP_PROXY } = env;
   const named = https_proxy || HTTPS_PROXY || http_proxy || HTTP_PROXY || "";

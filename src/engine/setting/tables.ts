@@ -6,14 +6,14 @@ import type { Version, Writer } from "../data/database.ts";
 export interface ServicePolicies {
   tabApp: TabApp;
   webWorkbench: WebWorkbench;
-  /** 0 no restriction, 1 clients are in the outer network, others in the inner one. */
+  /** 0: no restriction. 1: clients are in the outer network. Other values: in the inner one. */
   netStatus: number;
   restrictions: MessageRestrictions;
   update: Omit<VersionData, "hasNewVersion"> | null;
   /** The address of a map service's pictures, with {zoom}, {x} and {y}. Empty: places show no map. */
   mapPictures: string;
   testEnvironments: TestEnvironment[];
-  /** Where the organisation's web sites are on this machine. */
+  /** Port of the organisation's web sites on this machine. */
   sitesPort: number;
 }
 

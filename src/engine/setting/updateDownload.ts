@@ -10,7 +10,7 @@ import type { Context, Handlers } from "../context.ts";
 import { policy } from "../profile/policies.ts";
 
 type DownloadCommand = "features/downloadUpdatePackage" | "features/silentDownloadUpdatePackage";
-/** `total` is 0 when nobody knows it. */
+/** `total` is 0 if the size is unknown. */
 type OnProgress = (done: number, total: number) => void;
 
 interface Download {
@@ -23,7 +23,7 @@ const PART = ".part";
 const SILENCE_MS = 60_000;
 const BETWEEN_PROGRESS_MS = 300;
 
-/** By the folder of the client. */
+/** The running download of each data folder. */
 const running = new Map<string, Download>();
 let taskCount = 0;
 
@@ -56,7 +56,7 @@ export const updateDownload: Handlers<Pick<FeaturesCommands, DownloadCommand>> =
     }),
 };
 
-/** Two downloads at a time would write into the same file. */
+/** Waits until another download into this folder has ended: both would write into the same file. */
 async function inPlaceOfOthers<Result>(
   { dataDir }: Context,
   work: (taskId: number, task: AbortController) => Promise<Result>,
@@ -81,7 +81,7 @@ export function abortDownload(taskId: number | string): void {
   for (const download of running.values()) if (String(download.taskId) === String(taskId)) download.task.abort();
 }
 
-/** Forgets a package that is gone, and removes the one of the version that runs by now. */
+/** Removes the package of the version that is running now, and forgets one whose file is missing. */
 export function tidyPackages({ installation, dataDir, version }: Context): void {
   const folder = join(dataDir, UPDATE_FOLDER);
   const known = installation.row<{ version: string }>`
@@ -92,7 +92,7 @@ export function tidyPackages({ installation, dataDir, version }: Context): void 
   if (!isThere) installation.run`DELETE FROM key_values WHERE key = 'UpdateVersion'`;
 }
 
-/** What lies under a package's name afterwards is the whole package, and the one that was offered. */
+/** Downloads a package. The file gets its final name only when it is complete and matches the offer. */
 async function download(
   request: UpdatePackageRequest,
   { dataDir, installation, organisation }: Context,
@@ -127,7 +127,7 @@ async function download(
   return { fileLocalPath: file };
 }
 
-/** Only the latest package is of use. */
+/** Removes all other packages. */
 async function removeOthers(file: string): Promise<void> {
   const folder = dirname(file);
   const others = (await readdir(folder)).filter((name) => name !== basename(file));

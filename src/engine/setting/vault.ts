@@ -8,8 +8,8 @@ const NONCE_LENGTH = 12;
 const TAG_LENGTH = 16;
 
 /**
- * Keeps a secret unreadable in the store: the key lies in a file beside it that only this user can read. A copy of the
- * store alone gives nothing away. Whoever can read the whole data folder can read the secret too.
+ * Encrypts a secret for the store. The key is in a separate file that only this user can read, so a copy of the store
+ * alone reveals nothing. Whoever can read the whole data folder can decrypt it.
  */
 export function seal(dataDir: string, secret: string): string {
   const nonce = randomBytes(NONCE_LENGTH);
@@ -18,7 +18,7 @@ export function seal(dataDir: string, secret: string): string {
   return Buffer.concat([nonce, cipher.getAuthTag(), text]).toString("base64");
 }
 
-/** Fails when the key is another one than that of the sealing. */
+/** Throws if it was encrypted with another key. */
 export function unseal(dataDir: string, sealed: string): string {
   const bytes = Buffer.from(sealed, "base64");
   const decipher = createDecipheriv(CIPHER, keyOf(dataDir), bytes.subarray(0, NONCE_LENGTH));
@@ -31,7 +31,7 @@ function keyOf(dataDir: string): Buffer {
   const file = join(dataDir, "engine.key");
   const known = existsSync(file) && readFileSync(file);
   if (known && known.length === KEY_LENGTH) return known;
-  // A key cut short opens nothing, and nothing could be sealed with it.
+  // A key file that was cut short is useless: a new key is made.
   const key = randomBytes(KEY_LENGTH);
   writeFileSync(`${file}.part`, key, { mode: 0o600 });
   renameSync(`${file}.part`, file);

@@ -28,12 +28,12 @@ export interface ListedApp {
 
 const OWN_PICTURES: unknown[] = Object.values(WorkbenchAppId);
 
-/** All that this person may see, in the order shown. */
+/** Applications that this person may see, in the order of the workbench. */
 export function appsOf(asked: Asked): ListedApp[] {
   return storedApps(asked, null).map((app) => ({ group: app.app_group, app: recordOf(asked, app) }));
 }
 
-/** One that this person may use. */
+/** The application. Throws if this person may not use it. */
 export function appFor(asked: Asked, id: AppId | string): WorkbenchApp {
   const [app] = storedApps(asked, Number(id));
   if (!app) throw new Refusal(FAILED);
@@ -49,7 +49,7 @@ function storedApps({ organisation, me }: Asked, wanted: AppId | null): StoredAp
     WHERE person = ${me} AND (${wanted} IS NULL OR app = ${wanted}) ORDER BY place, apps.id`;
 }
 
-/** Those that a person has chosen, in their order. */
+/** Applications that the person has pinned, in their order. */
 export function chosenApps({ organisation, me }: Asked): AppId[] {
   const chosen = organisation.rows<{ app: AppId }>`SELECT app FROM common_apps WHERE person = ${me} ORDER BY place`;
   return chosen.map(({ app }) => app);
@@ -86,7 +86,7 @@ const menuItem = (below: Form<AppMenuItem[]>): Form<AppMenuItem> =>
 /** A menu has two levels. */
 const menu = list(menuItem(list(menuItem(() => []))));
 
-/** Applications write it themselves: one that cannot be read is none. */
+/** The menu of an application. Empty if the application has stored something invalid. */
 export function menuIn(stored: string): AppMenuItem[] {
   try {
     return menu(JSON.parse(stored));

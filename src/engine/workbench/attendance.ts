@@ -25,7 +25,7 @@ interface Attended {
 
 const BEGIN = "09:00";
 
-/** This application has no page: all it does is to answer its menu. */
+/** Answers the menu of the attendance application, which has no pages. */
 export function attendanceAnswer({ change, person, key }: MenuPress): MessageContent | undefined {
   const text = wordsOn(change, person, key);
   return text === undefined ? undefined : { contentType: ContentType.TEXT, richMessage: [{ text }] };
@@ -39,7 +39,7 @@ function wordsOn(change: Change, person: UserId, key: string): string | undefine
   return key === "month" ? summary(change, person, "本月", `${day.slice(0, 7)}-01`) : undefined;
 }
 
-/** The first time of a day somebody comes, the last time they go. */
+/** Records the time. The first one of a day is the arrival, the last one the departure. */
 function clock(change: Change, person: UserId, day: Day): string {
   const now = timeNow();
   const { came, went } = change.row<Attended>`

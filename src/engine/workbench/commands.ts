@@ -43,7 +43,7 @@ export const workbench: Handlers<WorkbenchCommands> = {
   },
 
   "workbench/checkAgentUsersVisible": ({ userList, agentId }, context) => {
-    const app = Number(agentId) === 0 ? undefined : appOfAgent(context, agentId); // no application in particular
+    const app = Number(agentId) === 0 ? undefined : appOfAgent(context, agentId); // 0: no particular application
     const people = new Map(peopleCalled(context, userList).map(({ given, found }) => [given, found as UserId]));
     const listOf = (account: string) => {
       const person = people.get(account);
@@ -98,7 +98,7 @@ export const workbench: Handlers<WorkbenchCommands> = {
   },
 };
 
-/** Nobody but the application itself can sign with its secret. */
+/** Checks the signature of a page. Only the application's server knows the secret for it. */
 function signingApp({ organisation, me }: Context, app: AppId, page: SignedPage): { functions: string } {
   const found = organisation.row<{ secret: string; functions: string }>`
     SELECT secret, functions FROM apps WHERE id = ${app} AND secret <> ''`;

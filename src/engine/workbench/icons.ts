@@ -1,4 +1,4 @@
-/** Outlines on a grid of 24 units, as the client draws its own. */
+/** Outlines of signs on a grid of 24 units. */
 const SIGNS = {
   listChecks:
     '<path d="M13 5h8"/><path d="M13 12h8"/><path d="M13 19h8"/><path d="m3 17 2 2 4-4"/><path d="m3 7 2 2 4-4"/>',
@@ -48,7 +48,7 @@ export const signs = Object.keys(SIGNS) as Sign[];
 
 const GROUNDS = ["#4a6a9b", "#27777f", "#4e7a3a", "#8c6418", "#a4523d", "#85507f", "#675ca6", "#566374"];
 
-/** The picture of an application as SVG: a sign on one of eight grounds. Whoever shows it rounds its corners. */
+/** An application's icon as SVG: a sign on one of eight backgrounds. Pages round its corners. */
 export const drawIcon = (sign: Sign, ground: number): string =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="144" height="144" viewBox="0 0 36 36">
 <rect width="36" height="36" fill="${GROUNDS[ground % GROUNDS.length]}"/>

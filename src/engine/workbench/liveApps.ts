@@ -9,18 +9,18 @@ import { leaveFigures } from "../sites/leave/requests.ts";
 import { attendanceAnswer } from "./attendance.ts";
 import { SampleApp } from "./sampleApps.ts";
 
-/** What an application works out for each person. All others have it in tables. */
+/** Functions of an application whose figures and answers are computed. For all others they are stored in tables. */
 export interface LiveApp {
-  /** Whoever changes what they follow from announces "appsChanged": those who see other ones now are told. */
+  /** Figures on the workbench. When they may have changed, announce "appsChanged". */
   figures?(organisation: Reader, person: UserId): KeyFigure[];
-  /** To an item of the menu. Nothing when there is no such item. */
+  /** The answer to an item of the menu. Undefined for unknown items. */
   answer?(press: MenuPress): MessageContent | undefined;
 }
 
 export interface MenuPress {
   change: Change;
   person: UserId;
-  /** Of the item. */
+  /** Key of the item. */
   key: string;
 }
 

@@ -28,7 +28,7 @@ export async function keepMedia(context: Context, path: string): Promise<string>
   return id;
 }
 
-/** Answers where it lies on this machine then. */
+/** Copies the file to this machine and returns its path. */
 export async function fetchMedia(context: Context, id: string): Promise<string> {
   const stored = mediaNamed(context.organisation, id);
   if (!stored) throw new Refusal(FAILED);

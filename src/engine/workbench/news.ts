@@ -8,14 +8,14 @@ import { tabAppFor, webWorkbenchFor } from "./tabs.ts";
 
 type Listed = WorkbenchCommands["workbench/getWorkbenchApps"]["data"];
 
-/** The workbench of this person. From now on the client is told when it is no longer so. */
+/** Applications of this person. From now on the client is told when they change. */
 export function listedApps(context: Context): Listed {
   const listed = currentApps(context);
   context.session.seenApps = fingerprintOf(context, listed);
   return listed;
 }
 
-/** Tells this client once of whatever it does not know yet. One that has never asked has nothing outdated. */
+/** Returns the changes since the client was last told. Nothing if it has never asked. */
 export function appNews(context: Context): Push[] {
   const { session } = context;
   if (!session.userId || session.seenApps === undefined) return [];

@@ -2,8 +2,8 @@ import { createHash, timingSafeEqual } from "node:crypto";
 import type { SignedPage } from "../../bridge/commands/workbench.ts";
 
 /**
- * How an application shows that a page is its own: by the secret, which only its server knows. Nothing of the address
- * behind "#" counts, because a page changes that without asking its server.
+ * The signature by which an application proves that a page belongs to it. The part of the address after "#" is left
+ * out, because pages change it without asking their server.
  */
 export function signatureOf(secret: string, { noncestr, timestamp, url }: Omit<SignedPage, "signature">): string {
   const signed = { noncestr, secret, timestamp, url: url.split("#")[0] };

@@ -7,7 +7,7 @@ import { seatAtOwnRooms, tellRoom } from "../conversation/seats.ts";
 import type { Change } from "../data/organisation.ts";
 import { type Post, post } from "../message/posting.ts";
 
-/** What an application tells people comes into the conversation that each of them has with it. */
+/** Sends a message of an application to people, each in their conversation with it. */
 export function sayAsApp(
   change: Change,
   app: AppId,
@@ -17,7 +17,7 @@ export function sayAsApp(
 ): MessageId[] {
   return people.map((person) => {
     const room = roomOf(conversationOf(app), person);
-    // Who has not signed in since there is this application has no seat there.
+    // The conversation is missing if the person has not signed in since the application was added.
     if (!change.row`SELECT 1 FROM seats WHERE person = ${person} AND room = ${room}`) seatAtOwnRooms(change, person);
     const id = post(change, { room, sender: String(app) as UserId, content, wording, session: undefined });
     tellRoom(change, room);
@@ -25,7 +25,7 @@ export function sayAsApp(
   });
 }
 
-/** Some applications are known by a kind of conversation of their own. */
+/** Some applications have a special conversation id. */
 export function conversationOf(app: AppId): ConversationId {
   const own = `Y:${app}` as ConversationId;
   return getConversationTypeByConversationId(own) ? own : (`O:${app}` as ConversationId);

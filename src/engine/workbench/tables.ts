@@ -14,7 +14,7 @@ export const launchCodeTable = `
 
 const groups = [{ id: 1, name: "办公" }];
 
-/** Without an address an application is used through its conversation. */
+/** An application without an address is used through its conversation. */
 const apps = [
   { id: WorkbenchAppId.KELVOMeetingAppId, name: "会议", description: "预约和参加会议" },
   { id: WorkbenchAppId.KELVOCalendar, name: "日程助手", description: "提醒即将开始的日程" },

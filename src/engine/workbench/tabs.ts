@@ -4,10 +4,10 @@ import { pictureFile } from "../profile/pictures.ts";
 import { policy } from "../profile/policies.ts";
 import { mayUse } from "./users.ts";
 
-/** The application that has a tab of its own. People who may not use it do without the tab. */
+/** The application that has a tab of its own in the main window. Empty for people who may not use it. */
 export function tabAppFor(context: Context): TabApp {
   const { organisation, me } = context;
-  // Administrators leave out what they do not need.
+  // The stored value may lack fields.
   const { select_icon = "", default_icon = "", ...set } = policy(organisation, "tabApp");
   return {
     ...set,
@@ -17,7 +17,7 @@ export function tabAppFor(context: Context): TabApp {
   };
 }
 
-/** What stands in the place of the workbench. People who may not use it have the client's own. */
+/** A page that replaces the workbench. Empty for people who may not use it: they get the client's own. */
 export function webWorkbenchFor({ organisation, me }: Context): WebWorkbench {
   const set = policy(organisation, "webWorkbench");
   return mayUse(organisation, me, Number(set.appId)) ? set : { appId: "", content_url: "" };

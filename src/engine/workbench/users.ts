@@ -3,12 +3,12 @@ import type { AppId } from "../../bridge/workbench.ts";
 import type { Reader } from "../data/database.ts";
 import { lastingAddress, type SiteName } from "../sites/addresses.ts";
 
-/** Whether somebody may see and use an application. Whatever an application offers asks this first. */
+/** Whether somebody may see and use an application. Everything that belongs to an application checks this. */
 export function mayUse(organisation: Reader, person: UserId, app: AppId): boolean {
   return organisation.row`SELECT 1 FROM app_users WHERE person = ${person} AND app = ${app}` !== undefined;
 }
 
-/** A site on which applications live is for those alone who may use one of them. */
+/** A site with pages of applications is only for people who may use one of them. */
 export function mayEnter(organisation: Reader, person: UserId, site: SiteName): boolean {
   const { living, usable } = organisation.row<{ living: number; usable: number }>`
     SELECT count(*) AS living, count(person) AS usable
