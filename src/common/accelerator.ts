@@ -1,4 +1,4 @@
-/** Our names of the modifiers, from the first written to the last. The command key is for macOS alone. */
+/** Names of the modifier keys, in the order in which they are written. The command key exists on macOS only. */
 const MODIFIERS = {
   Ctrl: ["cmd", "command", "cmdorctrl", "commandorcontrol", "control"],
   Alt: ["option"],
@@ -6,7 +6,7 @@ const MODIFIERS = {
   Super: ["meta"],
 };
 
-/** "CmdOrCtrl+Shift+z" and the like as people read it: "Ctrl+Shift+Z". */
+/** The readable form of a key combination: "CmdOrCtrl+Shift+z" becomes "Ctrl+Shift+Z". */
 export function acceleratorText(accelerator: string): string {
   const parts = accelerator.split("+").map((part) => part.trim());
   const key = parts.pop() ?? "";

@@ -1,9 +1,9 @@
-/** ASCII, and signs without capitals such as the Chinese ones. */
+/** ASCII, and scripts without capital letters such as Chinese. For these `toLowerCase` is enough. */
 const HAS_PLAIN_CAPITALS = /^[\p{ASCII}\u2e80-\ua63f\uac00-\ud7a3]*$/u;
 
 /**
- * For comparing names and words: texts that differ in their capitals alone become the same. "İ", "I" and "ı" are one
- * letter then, so are "ß" and "SS", "ς" and "Σ", and an accent may stand in its letter or behind it.
+ * A form of a text for comparisons that ignore capital letters. "İ", "I" and "ı" become the same, as do "ß" and "SS",
+ * "ς" and "Σ". An accent counts the same as a part of its letter and as a character behind it.
  */
 export function caseless(text: string): string {
   if (HAS_PLAIN_CAPITALS.test(text)) return text.toLowerCase();

@@ -7,7 +7,7 @@ export const CHAT_APPLICATIONS = "Y:10050" as ConversationId;
 export const FILE_ASSISTANT = "FILEASSIST" as ConversationId;
 export const SERVICE_NOTIFICATIONS = "SERVICE_NOTIFICATION" as ConversationId;
 
-/** Opened, it shows conversations in the place of messages. */
+/** Whether the conversation is a folder: it contains conversations instead of messages. */
 export const isFolder = (conversationId: ConversationId) =>
   conversationId === EXTERNAL_FOLDER || conversationId === APP_FOLDER;
 
@@ -35,7 +35,7 @@ const FIXED = new Map<string, ConversationType>([
   [EXTERNAL_FOLDER, ConversationType.OuterConv],
 ]);
 
-/** A conversation's id tells its kind. */
+/** The kind of a conversation, from its id. */
 export function getConversationTypeByConversationId(id: ConversationId): ConversationType | undefined {
   const fixed = FIXED.get(id);
   if (fixed) return fixed;

@@ -18,15 +18,15 @@ export const customizationConfig = {
   isI18nOpen: true,
   hideSettingBtn: false,
   customization: true,
-  /** Links to meetings name it. */
+  /** Host name in links to meetings. */
   serviceWebHost: "work.kelvo.example",
-  /** The public sign-in pages of the messenger and of the service, and that of the organisation. */
+  /** Host names of sign-in pages: those of the messenger and the service, and the organisation's own. */
   signInHosts: ["open.mivora.example", "open.kelvo.example", SIGN_IN_ADDRESS],
-  /** Where the drive has its documents, beside the organisation's own server. */
+  /** Further host names of online documents, besides the organisation's server. */
   documentHosts: [] as readonly string[],
-  /** What pages open beside themselves at an address that begins like this has a window of its own. */
+  /** Addresses that begin like one of these are opened in a window of their own. */
   singleWindowUrls: [] as readonly string[],
-  /** Pages written for the public service take the script by which they call the client from here. */
+  /** Pages for the public service load the script with the client's functions from this host. */
   scriptSdkHost: "res.mivora.example",
   ...zh_CN,
   zh_CN,

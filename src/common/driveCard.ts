@@ -1,4 +1,7 @@
-/** What is copied in the drive lies on the clipboard as this text. Only ids: whoever pastes it needs a right of their own. */
+/**
+ * An item that was copied in the drive, as it is stored on the clipboard. It contains only ids: whoever pastes it needs
+ * access of their own.
+ */
 export interface DriveCard {
   documents: string[];
   files: string[];
@@ -22,7 +25,7 @@ export function driveCardIn(text: string): DriveCard | undefined {
 
 export interface PickedDocument {
   docId: string;
-  /** 0 a text, 1 a sheet */
+  /** 0: text, 1: sheet. */
   docType: number;
   docTitle: string;
   url: string;
@@ -30,7 +33,7 @@ export interface PickedDocument {
   creatorId?: number;
 }
 
-/** What a message carries of a document. */
+/** The content of a message that shares a document. */
 export function documentCard(document: PickedDocument, description: string) {
   const { docId: documentId, docType: documentType, docTitle: title, url, shareCode, creatorId } = document;
   return {

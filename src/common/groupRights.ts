@@ -1,14 +1,17 @@
 import { NAMED_BY_ALL, RoomFlag } from "./codes/conversation.ts";
 
-/** What decides what somebody may do in a group. Pages have it from the record, the engine from its tables. */
+/**
+ * The facts that decide what somebody may do in a group. Pages take them from the record of the conversation, the
+ * engine from its tables.
+ */
 export interface GroupStanding {
   role: "owner" | "administrator" | "member";
   flag: number;
-  /** With people of other companies. */
+  /** The group has members of other companies. */
   isOutside: boolean;
-  /** An outside group is named by those who manage it. */
+  /** In a group with other companies: only those who manage it can rename it. */
   keepsName: boolean;
-  /** 1: muted. 2: speaks while all others are muted. */
+  /** 1: muted. 2: may write while all others are muted. */
   gag: 0 | 1 | 2;
 }
 
@@ -24,21 +27,21 @@ const manages: Rule = ({ role }) => role !== "member";
 const isRestricted = is("fMaskMasterControl");
 const isDepartment = is("fMaskIsDepartment");
 
-/** Asked by pages for what they offer, and by the engine for what it does. */
+/** Pages use these rules for what they offer, the engine for what it allows. */
 const RIGHTS = {
   speak: (standing) => manages(standing) || (is("fMaskAllBan")(standing) ? standing.gag === 2 : standing.gag !== 1),
-  /** One more rule holds for crowds: `isNamedByManagers`. */
+  /** For large groups see also `isNamedByManagers`. */
   rename: (standing) => manages(standing) || !(standing.isOutside ? standing.keepsName : isRestricted(standing)),
-  /** Whoever is muted cannot either. */
+  /** People who are muted cannot either, which `speak` says. */
   writeNotice: (standing) => manages(standing) || !(standing.isOutside || isRestricted(standing)),
   useNickName: (standing) => standing.isOutside || is("fMaskOpenNickName")(standing),
   addMembers: (standing) => manages(standing) || !(isRestricted(standing) || is("fMaskConirmAddMember")(standing)),
-  /** Those who manage the group then confirm it. */
+  /** The request has to be confirmed by somebody who manages the group. */
   askToAddMembers: (standing) => manages(standing) || !isRestricted(standing) || is("fMaskConirmAddMember")(standing),
   leave: (standing) => manages(standing) || !is("fMaskRobiddenQuitRoom")(standing),
-  /** Switches, who is muted, who comes in, the members' order. */
+  /** Change the group's switches, mute members, accept new ones, and sort them. */
   manage: manages,
-  /** Administrators, and who is the next owner. */
+  /** Choose administrators and the next owner. */
   appoint: owns,
   dismiss: (standing) => owns(standing) && !isDepartment(standing),
   closeDepartmentGroup: (standing) => owns(standing) && isDepartment(standing),
@@ -46,12 +49,12 @@ const RIGHTS = {
 
 export type GroupRight = keyof typeof RIGHTS;
 
-/** Nobody may do anything in a group to which they do not belong. */
+/** Whether somebody has a right. `standing` is undefined for people who are not in the group. */
 export function may(right: GroupRight, standing: GroupStanding | undefined): boolean {
   return standing !== undefined && RIGHTS[right](standing);
 }
 
-/** The owner removes everybody, administrators remove plain members. */
+/** The owner can remove everybody, an administrator only plain members. */
 export function mayRemove(remover: GroupStanding["role"] | undefined, member: GroupStanding["role"]): boolean {
   return remover === "owner" ? member !== "owner" : remover === "administrator" && member === "member";
 }

@@ -1,16 +1,16 @@
 import type { MessageId } from "../bridge/ids.ts";
 
-/** More than a row shows, and as many as fill the window of a record. */
+/** Enough to fill a row and the first view of the window for a record. */
 const FIRST = 20;
 const LARGE = 100;
 
-/** What stands for the messages that are left out. */
+/** Describes the messages that were left out. */
 export interface LeftOut {
-  /** The message that holds them all. */
+  /** The message that contains all of them. */
   wholeIn: MessageId;
-  /** When the last of them was said. */
+  /** Time of the last one. */
   until: number;
-  /** Of a favourite, which may have outlived that message. */
+  /** The favourite that contains them: its message may have been deleted. */
   collectionId?: string;
 }
 
@@ -19,11 +19,11 @@ interface WithRecord {
   forwardMessage?: { messages: { time?: number }[]; leftOut?: LeftOut };
 }
 
-/** Of a record of thousands only the first messages: a megabyte takes a tenth of a second on the way to a page. */
+/** Shortens a large record to its first messages: passing a megabyte to a page takes a tenth of a second. */
 export function withFirstOfRecord<Message extends object>(message: Message & Partial<WithRecord>): Message {
   const { messageId, forwardMessage } = message;
   const { messages = [] } = forwardMessage ?? {};
-  // Its window shows the oldest first.
+  // Its window begins with the oldest message.
   const isInOrder = messages.every(({ time = 0 }, at) => time >= (messages[at - 1]?.time ?? 0));
   if (!messageId || messages.length <= LARGE || !isInOrder) return message;
   const leftOut: LeftOut = { wholeIn: messageId, until: messages.at(-1)?.time ?? 0 };

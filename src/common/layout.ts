@@ -1,6 +1,6 @@
-/** Sizes in pixels before anybody has changed them. */
+/** Default sizes in pixels. */
 export const defaultValue = {
-  /** Also the smallest that the main window gets. */
+  /** Also the minimum size of the main window. */
   mainWinSize: { width: 960, height: 680 },
   /** Its smallest width while the history stands beside the conversation. */
   minWinWidth: 960,

@@ -1,11 +1,14 @@
 import { getUrlSchema } from "./urlHelper.ts";
 
-/** The service's own programs. Each opens links of its scheme. */
+/** Schemes of the service's own programs. */
 export const appLinkSchemes = ["dezaziduze", "cabora", "notaro", "tovana", "marlo", "mivora", "qzlocal"];
 
 const OPENABLE = ["http", "https", "mailto", ...appLinkSchemes];
 
-/** Whether an address may leave the client. Other people choose addresses: most schemes would let them start something. */
+/**
+ * Whether an address may be opened outside of the client. Addresses come from other people, and with most schemes they
+ * could start a program.
+ */
 export function isOpenable(url: string): boolean {
   return OPENABLE.includes(getUrlSchema(url));
 }

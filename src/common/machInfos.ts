@@ -30,7 +30,7 @@ const rows: Row[] = [
   ["017", "腾锐D2000", "arm64", "UOS v20", "Debian/Unbutu", "D2000", "UOSv20"],
 ];
 
-/** Processors and operating systems that have packages of their own, each with its channel. */
+/** Combinations of processor and operating system that have a package of their own, with the update channel of each. */
 export const machInfos = rows.map(
   ([chennel_identifier, chip, instruct, os, os_source, chip_identifier, os_identifier]) => ({
     chip,

@@ -1,6 +1,6 @@
 import packageFile from "../../package.json" with { type: "json" };
 
-/** What the program reads of its package file. */
+/** The fields of `package.json` that the client uses. */
 export interface Manifest {
   name: string;
   version: string;
@@ -8,12 +8,12 @@ export interface Manifest {
   build: {
     buildVersion?: string;
     extraMetadata: {
-      /** Empty in a generic build, else a channel of the platform table. */
+      /** Empty in a general build, otherwise a channel from `machInfos`. */
       channelId: string;
       packageType: string;
     };
   };
-  /** "1": no hardware acceleration. "2": no GPU and no software rasteriser either. */
+  /** "1": no hardware acceleration. "2": no software rendering of 3D content either. */
   disableGpuAccelerate: string;
 }
 

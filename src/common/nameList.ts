@@ -1,4 +1,4 @@
 const SEPARATORS = /[\s,;|/，；、。]+/;
 
-/** The names that stand in what somebody has typed or pasted, each once. */
+/** Splits a typed or pasted list into names, without duplicates. */
 export const namesIn = (text: string): string[] => [...new Set(text.split(SEPARATORS).filter(Boolean))];

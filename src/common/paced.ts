@@ -1,6 +1,6 @@
 /**
- * For work that only has to be done after the last of many calls. The first `atOnce` calls are not held up. When more
- * follow within `everyMs`, the work is done once in that time, for as long as they go on.
+ * Reduces how often some work is done, for work that need only follow the last of many calls. The first `atOnce` calls
+ * do it immediately. Further calls within `everyMs` are combined into one.
  */
 export function paced(work: () => void, { everyMs, atOnce }: { everyMs: number; atOnce: number }): () => void {
   let left = atOnce;

@@ -1,11 +1,11 @@
 import type { Size } from "../bridge/geometry.ts";
 
 const SCREEN_MARGIN: Size = { width: 120, height: 296 };
-/** Title and tools. */
+/** Height of the title bar and the tool bar. */
 const BARS = 96;
 const SMALLEST: Size = { width: 300, height: 400 };
 
-/** The window for a picture in its own size, or as large as the display lets it be. */
+/** Size of the window for a picture in full size, as far as the display has room. */
 export function getImgWindowSize(picture: Size, display: Size): Size {
   const room = {
     width: display.width - SCREEN_MARGIN.width,
@@ -18,7 +18,7 @@ export function getImgWindowSize(picture: Size, display: Size): Size {
   };
 }
 
-/** Never larger than it is. */
+/** Scales a picture down to fit. Smaller pictures keep their size. */
 export function fitInto(room: Size, picture: Size): Size {
   const { width, height } = picture;
   if (width <= room.width && height <= room.height) return picture;

@@ -1,8 +1,8 @@
 export type Queue = <Result>(task: () => Promise<Result>) => Promise<Result>;
 
 /**
- * Runs so many tasks at a time. The others wait in the order in which they came. Whether a task fails is told to whoever
- * has given it, and changes nothing for the next.
+ * Returns a function that runs tasks, at most `places` at the same time. The others wait in order. A task that fails
+ * rejects its own promise and does not affect the others.
  */
 export function createQueue(places: number): Queue {
   const waiting: (() => void)[] = [];

@@ -2,18 +2,18 @@ import type { Size } from "../bridge/geometry.ts";
 import type { RemoteOperation } from "../bridge/media.ts";
 import { MOUSE_TYPE, OPERATION_TYPE } from "./codes/remote.ts";
 
-/** Half a second of the wildest scrolling. */
+/** More than half a second of fast scrolling produces. */
 const MOST_AT_ONCE = 2000;
 const LAST_KEY_CODE = 255;
 const LARGEST_SIDE = 32_767;
-/** As if somebody turned a wheel by a hundred steps at once. */
+/** The distance of a hundred steps of the wheel. */
 const FARTHEST_TURN = 12_000;
 
 const LARGEST_PICTURE: Size = { width: LARGEST_SIDE, height: LARGEST_SIDE };
 
 /**
- * What somebody does from afar is done whole or not at all, and another computer may send anything. `picture`: in which
- * the positions count.
+ * Checks input that another computer has sent. It is accepted as a whole or not at all. `picture` is the size to which
+ * positions refer.
  */
 export function areOperations(given: unknown, picture: unknown = LARGEST_PICTURE): given is RemoteOperation[] {
   return (

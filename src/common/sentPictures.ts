@@ -1,2 +1,2 @@
-/** Extensions of the files that go into chats as pictures. All others go as files. */
+/** Extensions of files that are sent as pictures. All others are sent as files. */
 export const SENT_PICTURES = ["png", "jpg", "jpeg", "gif", "tif", "tiff"];

@@ -1,7 +1,7 @@
 import type { UserId } from "../bridge/ids.ts";
 import type { TextItem } from "../bridge/message.ts";
 
-/** Fields that cards show. All others hold ids, addresses and numbers. */
+/** Fields whose text is visible on cards. All others contain ids, addresses and numbers. */
 const SHOWN = new Set([
   ...[
     "name",
@@ -32,10 +32,10 @@ const SHOWN = new Set([
   ...["osVersion", "from", "englishName", "corpName", "job", "emotionDescription", "btnText"],
 ]);
 
-/** All texts that one can read in a message, also in what it passes on. */
+/** All visible texts of a message, including those of messages that it forwards. */
 export function* shownWords(content: object, nameOf: (id: UserId) => string, list = ""): Generator<string> {
   for (const [key, value] of Object.entries(content)) {
-    const field = list || key; // what stands in a list is called as the list is
+    const field = list || key; // entries of a list have no name: they count as the list's field
     if (field === "richMessage") yield written(value, nameOf);
     else if (typeof value === "string") {
       if (value && SHOWN.has(field)) yield value;

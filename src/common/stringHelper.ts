@@ -1,6 +1,6 @@
 const EMPTY: unknown[] = [undefined, null, "", 0, false];
 
-/** A text of blanks and the text "0" are not empty. */
+/** Spaces and "0" do not count as empty. */
 function isEmpty(value: unknown): boolean {
   return EMPTY.includes(value) || (Array.isArray(value) && value.length === 0);
 }
@@ -19,7 +19,7 @@ export function hasChinese(text: string): boolean {
   return /[\u4e00-\u9fff]/.test(text);
 }
 
-/** Width on the screen in half letters: a Chinese one takes two. */
+/** Width of a text, in units of a Latin letter. Chinese characters count as two. */
 export function charLength(text: string): number {
   let width = 0;
   for (let at = 0; at < text.length; at++) {
@@ -28,7 +28,7 @@ export function charLength(text: string): number {
   return width;
 }
 
-/** Cuts as much out of the middle as makes room for the dots. */
+/** Shortens a text to a width by replacing its middle with dots. */
 export function autoCorp(text: string, width: number): string {
   const excess = charLength(text) - Math.trunc(width);
   if (!text || width <= 0 || excess < 0) return text;
@@ -46,14 +46,14 @@ export function autoCorp(text: string, width: number): string {
   return `${text.slice(0, start)}...${text.slice(end)}`;
 }
 
-/** An emoji takes two places of a text. */
+/** Whether a cut at this place would divide a character that consists of two code units. */
 function splitsLetter(text: string, at: number): boolean {
   return /^[\ud800-\udbff][\udc00-\udfff]$/.test(text.slice(Math.max(at - 1, 0), at + 1));
 }
 
 const characters = new Intl.Segmenter();
 
-/** As many whole characters as fit: an emoji may take a dozen places. */
+/** Shortens a text to a length without dividing a character. An emoji may consist of a dozen code units. */
 export function cutTo(text: string, length: number): string {
   if (text.length <= length) return text;
   const first = [...characters.segment(text)].find(({ index, segment }) => index + segment.length > length);

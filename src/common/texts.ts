@@ -5,17 +5,20 @@ export type TranslationTable = Record<string, string>;
 
 export type Values = Record<string, string | number | boolean | null | undefined>;
 
-/** Texts made at run time pass through here too: what no table has is shown as it is. */
+/** Returns the key itself if the table does not have it, as for texts made at run time. */
 export function lookUp(table: TranslationTable | undefined, key: string): string {
   return (table && Object.hasOwn(table, key) && table[key]) || key;
 }
 
-/** A placeholder for which `valueFor` gives nothing stays. Braces inside a value are the value's own. */
+/**
+ * Replaces placeholders such as {name}. Those without a value stay as they are, and braces inside a value are not
+ * replaced.
+ */
 export function fill(text: string, valueFor: (name: string) => string | undefined): string {
   return text.replace(/\{(\w+)\}/g, (placeholder, name) => withoutStacks(valueFor(name) ?? placeholder));
 }
 
-/** No script puts more marks on a letter. Names with hundreds of them would cover the sentence around them. */
+/** No language uses more than eight marks on a letter. Names with hundreds of them would cover the text around them. */
 const withoutStacks = (value: string): string => value.replace(/(\p{M}{8})\p{M}+/gu, "$1");
 
 /** Windows and macOS packages carry pictures for each language; Linux packages have one set. */

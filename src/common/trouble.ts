@@ -1,7 +1,7 @@
-/** What keeps a file or store from being used, as far as a person can do something about it. */
+/** Reasons why a file or database cannot be used, as far as a person can do something about them. */
 export type Trouble = "diskFull" | "inUse" | "damaged" | "unusable" | "missing" | "newer";
 
-/** For what neither the store nor the file system calls a failure. */
+/** For reasons that neither SQLite nor the file system reports. */
 export class Troubled extends Error {
   readonly trouble: Trouble;
 
@@ -11,26 +11,26 @@ export class Troubled extends Error {
   }
 }
 
-/** A failure as it is told outside of where it happened. */
+/** A failure in a form that can be passed to another thread. */
 export interface Failure {
   reason: string;
   trouble?: Trouble;
-  /** The file or folder that it is about. */
+  /** The file or folder that has caused it. */
   path?: string;
 }
 
-/** By the main part of the store's own codes. */
+/** By the primary result code of SQLite. */
 const OF_STORES: Record<number, Trouble> = {
   3: "unusable", // no permission
   5: "inUse",
-  8: "unusable", // may only be read
-  10: "unusable", // the disk fails
+  8: "unusable", // read-only
+  10: "unusable", // I/O error of the disk
   11: "damaged",
   13: "diskFull",
   14: "unusable", // cannot be opened
-  26: "damaged", // no store at all
+  26: "damaged", // not a database
 };
-/** The file that the clients of a store share cannot grow. */
+/** SQLite cannot enlarge the shared-memory file beside the database. */
 const SQLITE_IOERR_SHMSIZE = 4874;
 
 const OF_FILES: Record<string, Trouble> = {
@@ -45,7 +45,7 @@ const OF_FILES: Record<string, Trouble> = {
   ENOTDIR: "unusable",
 };
 
-/** Looks at the causes of a failure too. */
+/** The reason of a failure, or of the failure that has caused it. */
 export function troubleOf(error: unknown): Trouble | undefined {
   if (!(error instanceof Error)) return undefined;
   if (error instanceof Troubled) return error.trouble;
@@ -60,7 +60,7 @@ export function failureOf(error: unknown): Failure {
   return { reason: error instanceof Error ? error.message : String(error), trouble: troubleOf(error), path };
 }
 
-/** The same failure, with the name of its file: stores do not tell it. */
+/** Adds the path of the file to a failure: SQLite does not name it. */
 export function namingFile(path: string, error: unknown): Error {
   return Object.assign(new Error(`${path}: ${failureOf(error).reason}`, { cause: error }), { path });
 }

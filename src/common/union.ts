@@ -1,6 +1,6 @@
 import type { Bounds } from "../bridge/geometry.ts";
 
-/** The smallest bounds that hold all of them. */
+/** The smallest rectangle that contains all of these. */
 export function union(places: Bounds[]): Bounds {
   const x = Math.min(...places.map((place) => place.x));
   const y = Math.min(...places.map((place) => place.y));

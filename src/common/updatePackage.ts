@@ -1,12 +1,12 @@
 import { machInfoOf } from "./machInfos.ts";
 import { type Manifest, manifest } from "./manifest.ts";
 
-/** Of the client's own folder: where packages of newer clients lie. */
+/** Folder for update packages, inside the client's own folder. */
 export const UPDATE_FOLDER = "updateFile";
 
 const PREFIX = "DezazIduze_";
 
-/** `version` has been checked: it becomes part of a file's name, as the organisation's name does. */
+/** File name of an update package. `version` must be valid (`isVersion`), because it becomes a part of the name. */
 export function updatePackageName(
   version: string,
   agencyName: string,

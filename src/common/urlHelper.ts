@@ -10,7 +10,7 @@ export function getUrlSchema(text: string): string {
   return URL.parse(text)?.protocol.slice(0, -1) ?? "";
 }
 
-/** The page's own host without an address, "null" for what is no address. */
+/** The host of an address. Without an address it is that of the page, and "null" if the text is no address. */
 export function getHostFromUrl(text?: string | null): string {
   return /^\w+:\/\/([^/]*)/.exec(text ?? location.href)?.[1] ?? "null";
 }
@@ -19,7 +19,7 @@ export function getUrlWithoutHash(text: string): string {
   return text.replace(/#.*/s, "");
 }
 
-/** For logs: the rest may open somebody's account. */
+/** Removes the query from an address. For logs, because it may contain a code that opens somebody's account. */
 export function withoutQuery(text: string): string {
   return text.replace(/[?#].*/s, "");
 }
@@ -30,7 +30,10 @@ export function buildUrlWithParam(params: object): string {
     .join("&");
 }
 
-/** Half an emoji, left by a cut text, has no encoding and would fail the whole address. */
+/**
+ * A text that was cut inside an emoji cannot be encoded. That half is replaced, so that the rest of the address stays
+ * usable.
+ */
 function encode(value: unknown): string {
   return encodeURIComponent(String(value).toWellFormed());
 }
@@ -40,7 +43,7 @@ export function toUrl(base: string, params: object): string {
   return base + joint + buildUrlWithParam(params);
 }
 
-/** Also reads what stands behind the "#": routes carry parameters there. */
+/** Reads the parameters of an address, also those after "#", where routes have theirs. */
 export function toParams(text: string): Record<string, string> | undefined {
   if (!text) return undefined;
   const pairs: [string, string][] = [];

@@ -1,4 +1,4 @@
-/** Versions come from servers and become part of file names. */
+/** Whether a text is a valid version. Versions come from servers and become part of file names. */
 export function isVersion(text: string): boolean {
   return /^\d+(?:\.\d+)*$/.test(text);
 }

@@ -1,6 +1,6 @@
 import type { ValueOf } from "./valueOf.ts";
 
-/** Windows are kept and addressed by kind. */
+/** Kinds of windows, by which they are opened and found. */
 export const WindowType = {
   history: 0,
   readInfo: 1,
@@ -11,7 +11,7 @@ export const WindowType = {
   groupManage: 6,
   modifyNickname: 7,
   browser: 9,
-  /** `login` and `home` are states of the main window: only its title bar tells them apart. */
+  /** `login` and `home` are both the main window, with different title bars. */
   login: 10,
   home: 11,
   messageForward: 12,
@@ -46,7 +46,7 @@ export const WindowType = {
   emotionPicker: 43,
   h5Workbench: 44,
   tabH5App: 45,
-  /** Choosing a folder of the drive. */
+  /** For choosing a folder of the drive. */
   caboraSelect: 46,
   verifyRealName: 47,
   docker: 48,
@@ -58,7 +58,7 @@ export const WindowType = {
   showUnitInfo: 54,
   tipsWin: 55,
   meetingProgram: 56,
-  /** Applying for a file of the drive and waiting for the answer: for the one that was asked for last. */
+  /** For asking for access to a file of the drive. It shows the last request. */
   caboraApply: 57,
   main: 100,
 } as const;
@@ -77,7 +77,7 @@ export const WindowAction = {
 } as const;
 export type WindowAction = ValueOf<typeof WindowAction>;
 
-/** Where the profile card stands. */
+/** Position of the profile card. */
 export const profileShowMode = {
   /** At the point of the click. */
   personal: 0,
@@ -88,7 +88,10 @@ export const profileShowMode = {
 } as const;
 export type ProfileShowMode = ValueOf<typeof profileShowMode>;
 
-/** What follows the page address in windows that load a page of their own; `pooled` waits to be told its route. */
+/**
+ * The part after "#" in the address of windows that load a page of their own. `pooled` is a prepared window that gets
+ * its route later.
+ */
 export const pageHash = {
   login: "#/login",
   pooled: "#/new",
@@ -96,7 +99,7 @@ export const pageHash = {
   capture: "#/capture",
 } as const;
 
-/** Title bars are part of our pages: the desktop adds none. */
+/** Whether the desktop adds a frame. It does not: our pages draw their own title bars. */
 export function showWinFrame(): boolean {
   return false;
 }

@@ -1,6 +1,6 @@
 import type { ValueOf } from "./valueOf.ts";
 
-/** Each has tabs of its own. */
+/** Kinds of workbenches. Each has its own tabs. */
 export const WorkbenchType = {
   /** A browser window that was opened for one page. */
   default: "default",
@@ -23,24 +23,24 @@ export const WorkbenchAppId = {
   KELVOCalendar: 10049,
   KELVOMailAppId: 10004,
   KELVOMeetingAppId: 10085,
-  /** They tell people what concerns them in the drive and in documents. */
+  /** Sends people news about the drive and online documents. */
   cabora: 10081,
   notaro: 10082,
 } as const;
 
-/** By which web applications name those that open in a way of their own. */
+/** Numbers that web applications use for applications that are opened in a special way. */
 export const WorkbenchAgentId = {
   notaro: 3010079,
   cabora: 3010081,
   meeting: 3010085,
-  /** Behind it the organisation's help desk answers. */
+  /** The organisation's help desk. */
   assistant: 1999000,
 } as const;
 
-/** The group of those that a person uses most. */
+/** Id of the group with a person's pinned applications. */
 export const COMMON_GROUP = -1;
 
-/** How the applications of a group are drawn. */
+/** Layouts for the applications of a group. */
 export const WorkbenchGroupType = {
   customKeyData: 1,
   customImage: 2,

@@ -3,7 +3,10 @@ import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import type { VersionData } from "../bridge/update.ts";
 
-/** Whether the file is the package that the organisation offers, as far as the offer describes it. Fails without a file. */
+/**
+ * Whether a file has the size and checksum of the offered package, as far as the offer names them. Throws if there is
+ * no file.
+ */
 export async function isOfferedPackage(
   file: string,
   { fileSize, sha256 }: Pick<VersionData, "fileSize" | "sha256">,

@@ -4,24 +4,24 @@ import { basename, join, relative } from "node:path";
 import { crc32 } from "node:zlib";
 import { Cancelled, type Report, reporter } from "./progress.ts";
 
-/** What the plain form of a ZIP file can count. */
+/** Limits of the ZIP format without its 64-bit extension. */
 const MOST_ENTRIES = 0xffff;
 const MOST_BYTES = 0xffff_ffff;
 
-/** For the plain form of a ZIP file. */
+/** Exceeds these limits. */
 export class TooLarge extends Error {}
 
 interface Entry {
   path: string;
-  /** Inside the package. That of a folder ends in a slash. */
+  /** The path inside the package. Folders end with a slash. */
   name: Buffer;
   size: number;
   changed: Date;
 }
 
 /**
- * Makes a ZIP file of a folder. Links are left out: they may lead to what nobody meant to send. Nothing is compressed,
- * since pictures and office files, which fill such folders, are so already.
+ * Packs a folder into a ZIP file. Links are left out, because they may lead to files that nobody wants to send. Nothing
+ * is compressed: such folders mostly contain pictures and office files, which are compressed already.
  */
 export async function pack(folder: string, target: string, report: Report, signal: AbortSignal): Promise<void> {
   const entries = await entriesIn(folder, signal);
@@ -52,7 +52,7 @@ export async function pack(folder: string, target: string, report: Report, signa
   await file.writev([listing, long(0x06054b50), long(0), count, count, long(listing.length), long(end), short(0)], end);
 }
 
-/** Folder by folder: some hold so many files that people change their mind meanwhile. */
+/** Reads one folder after the other, so that it can be cancelled in between. */
 async function entriesIn(folder: string, signal: AbortSignal): Promise<Entry[]> {
   const entries: Entry[] = [];
   const folders = [folder];

@@ -1,6 +1,6 @@
 import type { FileTransfer } from "../bridge/pushes.ts";
 
-/** How far a transfer is. */
+/** Progress of a transfer. */
 export type Progress = Pick<
   FileTransfer,
   "current" | "total" | "currentTransferBaseValue" | "transferTime" | "progressCounter"
@@ -12,7 +12,10 @@ export class Cancelled extends Error {}
 const MEASURED_MS = 1000;
 const REPORTED_EVERY_MS = 100;
 
-/** Tells how far a transfer is, no oftener than anybody can see, and how much of it was done in the last second. */
+/**
+ * Returns a function for the present number of bytes. It reports progress every tenth of a second at most, with the
+ * amount of the last second for the speed.
+ */
 export function reporter(total: number, report: Report): (current: number) => void {
   const marks = [{ current: 0, at: performance.now() }];
   let progressCounter = 0;
@@ -30,7 +33,7 @@ export function reporter(total: number, report: Report): (current: number) => vo
       progressCounter,
     });
     marks.push({ current, at: now });
-    // Before the first part nothing was on its way.
+    // The first measurement is dropped: it was made before anything was transferred.
     if (marks[0]!.current === 0) marks.shift();
   };
 }

@@ -9,13 +9,13 @@ import { hasContent } from "./places.ts";
 const MAKER = join(import.meta.dirname, "makeThumbnail.ts");
 const MADE_WITHIN_MS = 30_000;
 
-/** For a chat, or for a window of its own. */
+/** For a message, or for a window that shows the picture alone. */
 export type ThumbnailSize = "card" | "window";
 
-/** One at a time: each takes the memory of its whole picture. */
+/** One at a time, because the whole picture is decoded into memory. */
 const inTurn = createQueue(1);
 
-/** A smaller copy in a format that every browser shows. Fails when the file is no picture. */
+/** Makes a smaller copy in a format that the browser can show. Throws if the file is no picture. */
 export function makeThumbnail(source: string, target: string, size: ThumbnailSize = "card"): Promise<void> {
   return inTurn(async () => {
     if (!hasContent(target)) await make(source, target, size);

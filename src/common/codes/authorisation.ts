@@ -1,6 +1,6 @@
 import type { ValueOf } from "../valueOf.ts";
 
-/** What an authorisation is about. */
+/** Purposes of an authorisation. */
 export const AUTH_TYPE = {
   voip: "voip",
   remote: "remote",

@@ -22,7 +22,7 @@ export const VoipErrorType = {
 } as const;
 export type VoipErrorType = ValueOf<typeof VoipErrorType>;
 
-/** How a call ended, as its record in the conversation says. */
+/** Results of a call in the message that records it. */
 export const PVMergeSingleRecordType = {
   kSingle_Record_Cancel: 1,
   kSingle_Record_Reject: 2,
@@ -41,7 +41,7 @@ export const DeviceError = {
   kMicrophoneMissing: 168,
   kMicrophoneRefused: 169,
   kMicrophoneFailed: 170,
-  /** This machine has neither. */
+  /** The machine has no camera or microphone. */
   kNoDevice: 171,
 } as const;
 export type DeviceError = ValueOf<typeof DeviceError>;

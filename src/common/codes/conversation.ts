@@ -1,6 +1,6 @@
 import type { ValueOf } from "../valueOf.ts";
 
-/** The kind follows from a conversation's id. */
+/** Kinds of conversations. The id of a conversation tells its kind. */
 export const ConversationType = {
   Single: "S",
   Group: "R",
@@ -58,7 +58,7 @@ export const SpecialConversationId: Readonly<Record<string, string>> = {
   10077: "Y:10077",
 };
 
-/** The way by which somebody joined a group. */
+/** How somebody has joined a group. */
 export const ConversationInviteType = {
   kNormal: 0,
   kMivoraH5: 1,
@@ -102,7 +102,7 @@ export const ConversationStatusEnum = {
 } as const;
 export type ConversationStatusEnum = ValueOf<typeof ConversationStatusEnum>;
 
-/** What stands beside an open conversation. */
+/** What is shown beside an open conversation. */
 export const ConversationWinState = {
   normal: 0,
   showHistorySideBar: 1,

@@ -1,6 +1,6 @@
 import type { ValueOf } from "../valueOf.ts";
 
-/** Of a member of a call or meeting room. Who has left has an `ExitReason`. */
+/** State of a member in a call or meeting. `ExitReason` says why somebody has left. */
 export const VoipRoomMemberStatus = { kNoneStatus: 0, kWaitStatus: 1, kEnterStatus: 2, kExitStatus: 3 } as const;
 export type VoipRoomMemberStatus = ValueOf<typeof VoipRoomMemberStatus>;
 
@@ -8,17 +8,17 @@ export const MeetingStatus = {
   Waiting: 0,
   InProgress: 1,
   Finished: 2,
-  /** Its time went by without it. */
+  /** Its time has passed and it was never begun. */
   Timeout: 3,
   /** Cancelled. */
   Quit: 4,
-  /** Its time has come, and whoever booked it has not begun. */
+  /** Its time has come, but its creator has not begun it. */
   ReadyToProgress: 5,
   Fake_Progress: 100,
 } as const;
 export type MeetingStatus = ValueOf<typeof MeetingStatus>;
 
-/** What a notice about a meeting tells. */
+/** Reasons for a notice about a meeting. */
 export const MeetingAppoingType = {
   MAShowTypeCreate: 1,
   MAShowTypeNotify: 2,
@@ -45,7 +45,7 @@ export type ReminderType = ValueOf<typeof ReminderType>;
 export const MeetingType = { Unknow: 0, StartNow: 1, StartFuture: 2 } as const;
 export type MeetingType = ValueOf<typeof MeetingType>;
 
-/** Bits. */
+/** Bits that describe a member of a meeting. */
 export const MemberFlag = {
   AppointMember: 1,
   VoipMember: 2,
@@ -53,7 +53,7 @@ export const MemberFlag = {
   AppointDeleted: 8,
   VoipEnterMember: 16,
 } as const;
-/** Flags of whoever no longer belongs to a meeting. */
+/** Flags of people who were removed from a meeting. */
 export const GONE = MemberFlag.ForbidInRoom | MemberFlag.AppointDeleted;
 
 export const SilentMode = { SilentOpen: 1, SilentClose: 2 } as const;

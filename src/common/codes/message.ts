@@ -1,6 +1,6 @@
 import type { ValueOf } from "../valueOf.ts";
 
-/** What a message is. Kinds from 1001 on tell of events; nobody wrote them. */
+/** Kinds of messages. Those from 1001 on report events and were written by nobody. */
 export const ContentType = {
   TEXT: 0,
   IMAGE: 1,
@@ -61,7 +61,7 @@ export const ContentType = {
   kDiskPermissionReplyCard: 531,
   kPersonalFormMeetingStartNow: 533,
   kContentEmergency: 601,
-  /** Only in records, in the place of content that is none, or that nobody could show. */
+  /** Only in records for pages: replaces a content that is invalid or that no page can show. */
   UNREADABLE: 998,
   CONTENT_FLODER: 999,
   kChangeRoomName: 1001,
@@ -107,7 +107,7 @@ export const MessageFlag = {
   kIsPersonClock: 1 << 6,
   kIsPublicClock: 1 << 7,
   kQuotoMessage: 1 << 9,
-  /** Two bits: whoever asks for `kIsRevoke` finds these messages too. */
+  /** Includes the bit of `kIsRevoke`, so that testing for that finds these messages too. */
   kRevokeByAck: (1 << 5) | (1 << 12),
   kEnterNeedReadMode: 1 << 14,
   kThirdPartyEncrypt: 1 << 15,
@@ -118,12 +118,12 @@ export const MessageFlag = {
   kMessageSendFailed: 1 << 22,
   kOutContactFileForbidResend: 1 << 23,
 
-  // No bits: these two are compared with a message's `contentType`.
+  // These two are no bits, but compared with the `contentType` of a message.
   kKickMember: ContentType.kKickMember,
   kContentRoomDismissGeneral: ContentType.kContentRoomDismissGeneral,
 } as const;
 
-/** What changed about a message that somebody read, heard or answered. */
+/** Changes to a message that pushes report. */
 export const ReadPushMsgType = {
   kVoiceMessage: 0,
   kConfirmMessage: 1,
@@ -159,7 +159,7 @@ export const FileStatus = {
 } as const;
 export type FileStatus = ValueOf<typeof FileStatus>;
 
-/** What the organisation's safety check says of a file. All above mean that it could not be checked. */
+/** Results of the organisation's safety check of a file. Higher values mean that the check has failed. */
 export const FileVerdict = { running: 0, passed: 1, blocked: 2, warning: 3 } as const;
 
 export const RetryState = {
@@ -168,7 +168,7 @@ export const RetryState = {
 } as const;
 export type RetryState = ValueOf<typeof RetryState>;
 
-/** What the organisation's administrators are told. */
+/** Kinds of messages to administrators. */
 export const AdminMessage = {
   UNKNOWN_TYPE: 0,
   MEMBER_ENTER_INVITE_TYPE: 1001,
@@ -193,7 +193,7 @@ export const AdminMessage = {
 } as const;
 export type AdminMessage = ValueOf<typeof AdminMessage>;
 
-/** What the service's own account writes about. */
+/** Kinds of messages from the service's own account. */
 export const BRIX_TEAM_TYPE = {
   nweDeviceCheck: 1004,
   newUserEnterVirtualCorp: 1008,
@@ -202,7 +202,7 @@ export const BRIX_TEAM_TYPE = {
 } as const;
 export type BRIX_TEAM_TYPE = ValueOf<typeof BRIX_TEAM_TYPE>;
 
-/** Favourites are asked for by kind. */
+/** Kinds of favourites by which lists are filtered. */
 export const CollectionType = {
   kCollectionText: 1,
   kCollectionImage: 2,

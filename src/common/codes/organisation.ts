@@ -51,7 +51,7 @@ export const FeatureSwitchKey = {
 } as const;
 export type FeatureSwitchKey = ValueOf<typeof FeatureSwitchKey>;
 
-/** Places whose watermark is asked for by number, not by a key of `CorpInfoKey`. */
+/** Places with a watermark that are named by a number instead of a `CorpInfoKey`. */
 export const WatermarkScene = {
   OPEN_WEBVIEW_WATERMARKING: 128,
   OPEN_USER_AVATAR_WATERMARKING: 256,

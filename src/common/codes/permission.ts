@@ -1,12 +1,12 @@
 import type { ValueOf } from "../valueOf.ts";
 
-/** How a check ends. */
+/** Results of a permission check. */
 export const CODE = {
   success: 0,
   paramsError: 1,
   noSupportCloudByServer: 2,
   noSupportCloudByClosed: 3,
-  /** The engine has said nothing for so long that nobody waits any more. */
+  /** The engine has not answered in time. */
   noAnswer: 4,
   authIng: 10,
   authFailed: 11,
@@ -24,7 +24,7 @@ export const CODE = {
   noMeetingPermission: 40,
   noExternalPermission: 50,
   outContactClosed: 51,
-  /** The organisation allows it, the person has switched it off. */
+  /** Allowed by the organisation, but switched off by the person. */
   outContactOpenedButSelfClose: 52,
   addSended: 61,
   addCanceled: 62,

@@ -1,12 +1,12 @@
 import type { ValueOf } from "../valueOf.ts";
 
-/** Why a calling dialog is open. */
+/** What the dialog for remote help is open for. */
 export const REMOTE_CALLING_TYPE = {
-  /** This person has accepted what somebody else asked for. */
+  /** This person has accepted a request. */
   ASK_ACCEPT: 1,
-  /** They ask to control the other computer. */
+  /** This person asks to control the other computer. */
   ASK_CONTROL: 2,
-  /** They offer their own. */
+  /** This person offers control of their own computer. */
   INVITE_CONTROL: 3,
 } as const;
 export type REMOTE_CALLING_TYPE = ValueOf<typeof REMOTE_CALLING_TYPE>;

@@ -1,7 +1,7 @@
-/** Whatever the command: the organisation cannot be reached. */
+/** The organisation cannot be reached. Any command may answer this. */
 export const UNREACHABLE = 4;
 
-/** Refusals of the server that the client answers with more than a message. */
+/** Codes of refusals after which the client does more than show a message. */
 export const SERVER_ERROR = {
   QZErrQZMVNeedRefreshToken: -18000088,
   KAddNeedVerify: -2013,
@@ -12,13 +12,13 @@ export const SERVER_ERROR = {
   QZErrInvalidAddFriendSource: -2081,
 } as const;
 
-/** What the drive says of a file, beside the code of the answer. */
+/** Codes in an answer about a file of the drive. */
 export const DriveRefusal = { deleted: -9010, forbidden: -9012 } as const;
 
-/** Why a document does not go into a folder. */
+/** Why a document cannot be added to a folder. */
 export const DocumentRefusal = { forbidden: -9044, deleted: -9042, isThere: -9041 } as const;
 
-/** The name under which operations on external contacts know the same refusal. */
+/** The same code under the name that commands for external contacts use. */
 export const ErrorCode = {
   authExpired: SERVER_ERROR.QZErrQZMVNeedRefreshToken,
 } as const;

@@ -1,4 +1,4 @@
-/** What a sign-in is refused with until something else is done. */
+/** Codes of a refused sign-in, each for something that the person has to do first. */
 export const Obstacle = {
   disabled: 20,
   expired: 129,
@@ -12,5 +12,5 @@ export const Obstacle = {
   newDevice: 150,
 } as const;
 
-/** What has become of somebody's wish to sign in on a new device. */
+/** State of a request to sign in on a new device. */
 export const ApplicationState = { open: 0, approved: 1, refused: 2, expired: 4 } as const;

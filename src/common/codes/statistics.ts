@@ -1,6 +1,6 @@
 import type { ValueOf } from "../valueOf.ts";
 
-/** Tabs of the main window, as their use is reported. */
+/** Tabs of the main window in usage statistics. */
 export const LogType = {
   LOGTYPE_WORKBENCH_REPORT: 0x10007,
   LOGTYPE_TAB_TABAPP_REPORT: 0x10008,

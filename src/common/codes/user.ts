@@ -1,12 +1,12 @@
 import type { ValueOf } from "../valueOf.ts";
 
-/** From `kApp` on nobody is a person. */
+/** Types of accounts. `kApp` and higher values are no people. */
 export const UserType = {
   kNormal: 0,
   kInnerCustomer: 1,
   kOuterExclusiveCustomer: 2,
   kOuterCallCenterCustomer: 3,
-  /** Writes from the consumer messenger. */
+  /** A person who uses the consumer messenger. */
   kOuterUser: 4,
   kVip: 5,
   kApp: 6,
@@ -14,7 +14,7 @@ export const UserType = {
 } as const;
 export type UserType = ValueOf<typeof UserType>;
 
-/** Everybody who writes from the consumer messenger belongs to this company. */
+/** The company id of all people who use the consumer messenger. */
 export const kMvCorpId = "1234567890123456";
 
 export const CorpAuthType = {
@@ -27,7 +27,7 @@ export const CorpAuthType = {
 } as const;
 export type CorpAuthType = ValueOf<typeof CorpAuthType>;
 
-/** Who asks for a person's record. */
+/** The part of the client that asks for a person's record. */
 export const UserQuerySource = {
   kUNKNOWN: "kUNKNOWN",
   kLOGIN: "kLOGIN",
@@ -60,7 +60,7 @@ export const ProfileField = {
   avatar: 9,
 } as const;
 
-/** The profile card's layout. */
+/** Layouts of the profile card. */
 export const UserProfileShowType = {
   InternalUserType: 0,
   ContactInternalDetailType: 1,
@@ -87,16 +87,16 @@ export const UserForbiddenType = {
 } as const;
 export type UserForbiddenType = ValueOf<typeof UserForbiddenType>;
 
-/** Two tables in one: a number alone does not tell to which it belongs. */
+/** Two sets of codes in one table: the same number can mean either. */
 export const ContactType = {
-  // Where a directory comes from.
+  // Sources of a directory.
   FROM_TYPE_DEFAULT: 0,
   FROM_TYPE_DEPARTMENT: 1,
   FROM_TYPE_ORVANE_PARTNER: 2,
   FROM_TYPE_CIRCLE_CORP: 3,
   FROM_TYPE_GROUP_CORP: 4,
 
-  // What an entry of it is.
+  // Kinds of entries.
   CONTACT_TYPE_USER: 1,
   CONTACT_TYPE_DEPARTMENT: 2,
   CONTACT_TYPE_CONVERSATION: 3,
@@ -111,7 +111,7 @@ export const ContactType = {
   CONTACT_TYPE_UNIT: 12,
 } as const;
 
-/** What is done to an external contact or to an application of one. */
+/** Operations on an external contact, or on a request to become one. */
 export const ExternalOperateType = {
   kUnknow: 0,
   kAdd: 1,
@@ -133,7 +133,7 @@ export const ExternalOperateType = {
 } as const;
 export type ExternalOperateType = ValueOf<typeof ExternalOperateType>;
 
-/** What counts as having dealt with somebody. */
+/** Actions after which somebody counts as a frequent contact. */
 export const FreqContactSourceType = {
   single: 0,
   profile: 3,

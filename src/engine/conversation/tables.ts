@@ -110,14 +110,14 @@ export const conversationTables = `
 
   INSERT INTO switches VALUES ('isReadReceiptMode', 'true');`;
 
-/** What the sender's client calls a message. It was a part of the content before. */
+/** The id that the sending page has given a message. Earlier it was a part of the content. */
 export const clientIdColumn = `
   ALTER TABLE messages ADD COLUMN client_id TEXT NOT NULL DEFAULT '';
   UPDATE messages SET client_id = coalesce(CASE WHEN json_valid(content) THEN content ->> 'clientId' END, '')
     WHERE instr(content, '"clientId"');
   CREATE INDEX messages_by_client ON messages (sender, client_id) WHERE client_id <> '';`;
 
-/** Written no more: a mark for each message that each person had missed took too long. */
+/** No longer used: a mark for each message that somebody had missed was too slow. */
 export const absenceColumn = "ALTER TABLE marks ADD COLUMN was_away INTEGER NOT NULL DEFAULT 0";
 
 export const absenceTable = `

@@ -1,6 +1,6 @@
 /**
- * Everybody has an own space without a row (`ownSpaceOf`). A `place` is a space or something in it: rights to it hold for
- * all that lies below. Bytes stay where messages have them. Times in seconds.
+ * Everybody has a space of their own, which has no row (`ownSpaceOf`). `place` is the id of a space or of something in
+ * it. Rights to a place apply to everything below it. Files are stored as those of messages are. Times are in seconds.
  */
 export const driveTables = `
   CREATE TABLE drive_spaces (
@@ -118,7 +118,7 @@ export const driveTables = `
     PRIMARY KEY (person, document, conversation)
   ) STRICT, WITHOUT ROWID;`;
 
-/** What somebody has written in a document and not saved. Each has one text for each document. */
+/** Unsaved text, one for each person and document. */
 export const unsavedTextTable = `
   CREATE TABLE unsaved_texts (
     person TEXT NOT NULL REFERENCES people,

@@ -1,4 +1,4 @@
-/** Times in seconds. Ids begin where nobody takes one for a count. */
+/** Times are in seconds. Ids begin at a high number, so that nobody takes them for a count. */
 export const meetingTables = `
   CREATE TABLE meetings (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -60,7 +60,7 @@ export const meetingTables = `
     PRIMARY KEY (meeting, room)
   ) STRICT, WITHOUT ROWID;`;
 
-/** A booked meeting calls its people once, when its time comes. */
+/** Whether the meeting has called its people, which happens once, when its time has come. */
 export const calledColumn = `
   ALTER TABLE meetings ADD COLUMN is_called INTEGER NOT NULL DEFAULT 0;
   UPDATE meetings SET is_called = 1 WHERE status <> 0;`;

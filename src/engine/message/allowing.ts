@@ -10,8 +10,8 @@ import type { Change } from "../data/organisation.ts";
 import { post } from "./posting.ts";
 
 /**
- * Stores the work only if this person may write in the conversation at that very moment: others remove and mute people
- * while a file is on its way.
+ * Carries out `work` if this person may still write in the conversation. While a file was uploaded, they may have been
+ * removed or muted.
  */
 export function commitIfAllowed<Result>(
   context: Pick<Context, "organisation" | "me">,
@@ -27,7 +27,10 @@ export function commitIfAllowed<Result>(
   return outcome.result;
 }
 
-/** Whoever is muted also gets a line in the chat: pages give the text back to its writer when they see it. */
+/**
+ * Refuses a message. People who are muted also get a line in the chat, after which pages put the text back into the
+ * text box.
+ */
 function refuseAloud(
   change: Change,
   { me }: Pick<Context, "me">,
@@ -41,7 +44,7 @@ function refuseAloud(
       contentType === ContentType.kContentTextControl
         ? { contentType, controlContent, controlType: 0, linkText: "", extraContent: "" }
         : { contentType, controlContent };
-    // From nobody's session: it comes like a message from the group.
+    // Without a session, so that pages treat it as a message from others.
     post(change, { room, sender: me, reader: me, content: line, session: undefined });
     tellRoom(change, room, { only: [me] });
   }

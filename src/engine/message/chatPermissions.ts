@@ -10,7 +10,7 @@ import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { seatAtOwnRooms, tellRoom } from "../conversation/seats.ts";
 import { post } from "./posting.ts";
 
-/** Some people want to be asked before others write to them. */
+/** Commands for people who want to be asked before others write to them. */
 export const chatPermissions: Handlers<
   Pick<MessageCommands, "message/sendChatPermissionsApply" | "message/confirmChatPermissions">
 > = {
@@ -45,7 +45,7 @@ export const chatPermissions: Handlers<
       change.announce("permissionApproved", { id: messageId, userIds: [me, applicant] });
       if (!isNew) return;
       const chat = provideSingleChat(change, me, applicant);
-      // Pages look for these very words and make a link of a part of them.
+      // Pages search for this exact text and turn a part of it into a link.
       const say = (content: Parameters<typeof post>[1]["content"], reader: UserId) =>
         post(change, { room: chat, sender: me, reader, content, session: session.fingerprint });
       say(

@@ -5,33 +5,33 @@ import { FAILED, Refusal } from "../answers.ts";
 import { type Form, fieldsOf, isDeeper, number, optional, record, text, truth, Unfit } from "../forms.ts";
 import { readContent, TooLong } from "./contentForms.ts";
 
-/** With what the engine keeps beside it. */
+/** The content of a message with further fields that only the engine uses. */
 export type StoredContent = MessageContent & {
-  /** The network from which it was sent. */
+  /** The network in which it was sent. */
   netStatus?: number;
   isContainSensitiveWords?: boolean;
-  /** Why it did not arrive. */
+  /** Code of the reason why it was not sent. */
   failure?: number;
-  /** Of an event that pages have no sentence for. */
+  /** For events without a text in pages. */
   sentence?: Sentence;
-  /** Of a card, by the place of each in the content, such as "buttons.0.name". */
+  /** The texts of a card, by their path in the content, such as "buttons.0.name". */
   wording?: Record<string, Sentence>;
 };
 
-/** Each reader gets it in their own language, with the person's present name in the place of "{name}". */
+/** A text that is translated for each reader. "{name}" is replaced by the person's present name. */
 export interface Sentence {
   text: string;
-  /** What all others than the sender read in its place. */
+  /** A different text for everybody but the sender. */
   toOthers?: string;
   person?: string;
   values?: Record<string, string | number>;
-  /** Values that are translated too. */
+  /** Values that have to be translated as well. */
   terms?: Record<string, string>;
 }
 
-/** Records inside records take three levels each. */
+/** Largest depth of nested objects. Each forwarded record adds three levels. */
 const DEEPEST = 60;
-/** As JSON: enough for a record of a thousand long messages. */
+/** Largest length as JSON. A record of a thousand long messages fits. */
 const LONGEST = 4_000_000;
 
 const value: Form<string | number> = (given) => (typeof given === "number" ? given : text()(given));
@@ -60,8 +60,7 @@ const additions = record<Pick<StoredContent, Addition>>({
 });
 
 /**
- * What somebody sends, as it may reach others, whose clients rely on its form. All messages pass here once, as they
- * would at a server.
+ * Checks a message before it is stored, because other clients rely on its form. All messages pass through here once.
  */
 export function checked(given: StoredContent): StoredContent {
   try {
@@ -76,7 +75,7 @@ export function checked(given: StoredContent): StoredContent {
 
 export const malformed = () => new Refusal(FAILED, i18n.t("消息内容有误，无法发送"));
 
-/** For what lies in the organisation's file, into which other programs may have written anything. */
+/** Reads a stored content. Other programs may have written it, so it is checked too. */
 export function readable(stored: string): StoredContent {
   try {
     if (stored.length <= LONGEST) return readableContent(JSON.parse(stored));

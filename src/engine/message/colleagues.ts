@@ -17,7 +17,7 @@ const BETWEEN_LINES_MS = 9000;
 const BETWEEN_TALKS_MS = 4 * 60_000;
 const TALKS = [...projectTalks, ...officeTalks];
 
-/** In the organisation for trying out, colleagues whom nobody plays read and answer by themselves. */
+/** Lets sample colleagues read and answer a message, if nobody is signed in as them. */
 export async function answerSoon(
   context: Context,
   conversationId: ConversationId,
@@ -46,7 +46,7 @@ export async function answerSoon(
   }
 }
 
-/** Now and then they talk among themselves, as long as this person is signed in. */
+/** Lets sample colleagues write to each other now and then, as long as this person is signed in. */
 export async function overhearColleagues(context: Context): Promise<void> {
   const { session, organisation, me } = context;
   const { fingerprint } = session;
@@ -54,7 +54,7 @@ export async function overhearColleagues(context: Context): Promise<void> {
   for (let round = 0; session.hasLiveColleagues; round++) {
     await wait(BETWEEN_TALKS_MS);
     if (!isHere()) return;
-    // Where several people are signed in, one of their clients lets the colleagues talk.
+    // If several people are signed in, only one of their clients does this.
     if (organisation.row<{ person: UserId }>`SELECT min(person) AS person FROM presences`?.person !== me) continue;
     const talk = TALKS[Math.floor(Math.random() * TALKS.length)]!;
     const voices = Math.max(...talk.map(({ speaker }) => speaker)) + 1;
@@ -83,7 +83,7 @@ function answering(
   return idle.find((userId) => called.includes(userId)) ?? idle[Math.floor(Math.random() * idle.length)];
 }
 
-/** Members who are signed in nowhere. */
+/** Members who are not signed in anywhere. */
 function idleMembers(organisation: Reader, room: RoomId, me: UserId): UserId[] {
   const playing = organisation.rows<{ person: UserId }>`SELECT person FROM presences`.map(({ person }) => person);
   return membersIn(organisation, room).filter((userId) => userId !== me && !playing.includes(userId));

@@ -5,7 +5,7 @@ import { i18n } from "../../common/translator.ts";
 import type { Context } from "../context.ts";
 import { isSingleChat } from "../conversation/rooms.ts";
 
-/** What its kind adds to a message, and its network. Where the sender's own file lies is nobody else's business. */
+/** The content of a message, without the path of the file on the sender's machine. */
 export function contentIn(message: MessageRecord): MessageContent {
   const {
     messageId,
@@ -39,14 +39,14 @@ export function contentIn(message: MessageRecord): MessageContent {
 }
 
 interface Heading {
-  /** What the messages are from. Without it whoever has talked there, or that it was a group. */
+  /** Names for the title. By default those of the people who have written, or that it was a group. */
   names?: string;
   isShareHistory?: boolean;
-  /** Another name for whoever has written it. */
+  /** Returns another name for the sender of a message. */
   nameGiven?: (message: MessageRecord) => string;
 }
 
-/** Several messages as one. */
+/** Combines several messages into a record. */
 export function recordOf(context: Context, sources: readonly MessageRecord[], heading: Heading = {}): ForwardContent {
   const { conversationId } = sources[0]!;
   const { names = peopleIn(context, conversationId), isShareHistory = false, nameGiven } = heading;
@@ -77,7 +77,7 @@ export function recordOf(context: Context, sources: readonly MessageRecord[], he
   };
 }
 
-/** Of a single chat. */
+/** The names of both people in a single chat. */
 function peopleIn({ organisation, me }: Context, conversationId: ConversationId): string {
   if (!isSingleChat(conversationId)) return "";
   const names = organisation.rows<{ name: string }>`

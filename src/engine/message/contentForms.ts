@@ -21,17 +21,20 @@ type FieldsOf<Content, Of> = Content extends { contentType: infer Kinds }
     : never
   : never;
 
-/** What each kind of message has beside its kind. */
+/** The form of each kind of message. */
 type Forms = { [Of in MessageContent["contentType"]]: Form<FieldsOf<MessageContent, Of>> };
 
-/** Of a text that is shown, such as a title. What stands only in the code of a page may be of any length. */
+/** For visible texts such as titles. Texts that only the code of a page uses may be longer. */
 const words = text(4000);
 const name: Form<string> = (given) => plainName(words(given));
 const anyText = text();
 const person = text<UserId>(100);
-/** A name in square brackets, or a family of emoji. */
+/** An emoticon: its name in square brackets, or an emoji. */
 const face = text(16);
-/** Of one text: not all white space and no mention is counted as a letter. */
+/**
+ * Limit for one text in code units. It is higher than that for letters, because spaces at the end and mentions are not
+ * counted as letters.
+ */
 const MOST_UNITS = 10_000;
 
 const textItem: Form<TextItem> = (given) => {
@@ -189,7 +192,7 @@ const forms: Forms = {
     description: words,
     url: anyText,
     previewImageUrl: anyText,
-    // The document service knows more about its documents, and gets it back.
+    // The document service adds fields of its own, which are returned to it unchanged.
     notaro: optional((given) => ({
       ...fieldsOf(given),
       ...record({ documentType: number, documentId: optional(anyText), mainid: anyText, mainidDesc: words })(given),
@@ -324,7 +327,7 @@ function fieldsOfKind(kind: unknown, given: unknown): object {
   return form(given);
 }
 
-/** Throws `Unfit` at what is no content of a message. */
+/** Throws `Unfit` if it is no valid content of a message. */
 export function readContent(given: unknown): MessageContent {
   const { contentType } = fieldsOf(given);
   return { ...fieldsOfKind(contentType, given), contentType } as MessageContent;

@@ -1,4 +1,7 @@
-/** What cannot arrive at once: its file is still to be uploaded, or it has to wait for one that is. */
+/**
+ * Sends messages that cannot be delivered immediately, because their file has to be uploaded or an earlier one is still
+ * on its way.
+ */
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent, MessageRecord } from "../../bridge/message.ts";
@@ -18,11 +21,14 @@ import { moveToEnd } from "./posting.ts";
 import { messagesById } from "./records.ts";
 import { needsUpload, uploaded } from "./uploading.ts";
 
-/** Whoever sends a picture and a word about it wants both in this order. Nobody waits for a film. */
+/**
+ * Later messages wait for files up to this size, so that a picture comes before the text about it. They do not wait for
+ * larger ones.
+ */
 const LARGEST_AWAITED = 10 * 1024 * 1024;
 
 const uploads = new Map<MessageId, AbortController>();
-/** What is being sent in each room and has to arrive before what comes after it. */
+/** For each room, the deliveries for which the next message has to wait. */
 const ahead = new Map<RoomId, Promise<unknown>>();
 
 export const hasDeliveryAhead = (room: RoomId): boolean => ahead.has(room);
@@ -56,7 +62,7 @@ interface Waiting {
   room: RoomId;
 }
 
-/** Others get it once it is complete, and in the order in which it was written. */
+/** Delivers a message when its file is complete, and after those that were sent before it. */
 export function deliver(context: Context, id: MessageId): void {
   const stored = context.organisation.row<Waiting>`SELECT content, room FROM messages WHERE id = ${id}`;
   if (!stored) return;
@@ -69,12 +75,12 @@ export function deliver(context: Context, id: MessageId): void {
   const isPacked = needsUpload(content) && content.contentType === ContentType.CONTENT_FLODER;
   tellSender(context, "message/sending", id, isPacked ? { sendStatus: "compressFile" } : {});
   const before = ahead.get(room);
-  // The answer comes first: pages connect what follows with it.
+  // The answer to the command has to come first: pages need its id for the pushes that follow.
   const delivery = nextTurn()
     .then(() => finish(context, { id, sender, room, content, before, isAccepted, signal: controller.signal }))
     .finally(() => uploads.delete(id));
   if (needsUpload(content) && content.size > LARGEST_AWAITED) return;
-  // One that fails early has others before it still.
+  // If this delivery fails early, the next one still has to wait for those before it.
   const all = Promise.all([before, delivery]).finally(() => {
     if (ahead.get(room) === all) ahead.delete(room);
   });
@@ -83,7 +89,7 @@ export function deliver(context: Context, id: MessageId): void {
 
 interface Delivery {
   id: MessageId;
-  /** May have signed out by the time that it arrives. */
+  /** The sender, who may have signed out before the upload has ended. */
   sender: UserId;
   room: RoomId;
   content: MessageContent;
@@ -100,7 +106,7 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
     const sent = needsUpload(content) ? await uploaded(context, id, content, { signal, isAccepted }) : content;
     await before;
     commitIfAllowed({ organisation, me: sender }, conversationOf(room), (change) => {
-      // It arrives now, whatever was said since it was begun.
+      // Its time and place are those of its arrival, not of the beginning of the upload.
       change.run`
         UPDATE messages SET state = 'sent', reader = '', content = ${JSON.stringify(sent)} WHERE id = ${id}`;
       moveToEnd(change, id);

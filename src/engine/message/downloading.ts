@@ -23,7 +23,7 @@ type DownloadingCommand =
 const FAILURE = { failed: 1, cancelled: 2, unsupported: 3, missing: 9, expired: 15 } as const;
 
 const downloads = new Map<string, { controller: AbortController; path: Promise<string> }>();
-/** What the safety check has held back with a warning, by the id under which it was checked. */
+/** Files that were not saved because of a warning, by the id under which they were checked. */
 const heldBack = new Map<MessageId | "", FileRequest>();
 
 class Missing extends Error {}
@@ -58,7 +58,7 @@ export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = 
     for (const [key, { controller }] of downloads) {
       if (!key.startsWith(`${fileId}\n`)) continue;
       controller.abort();
-      downloads.delete(key); // whoever asks from now on wants it
+      downloads.delete(key); // a new request starts a new download
     }
   },
 };
@@ -70,11 +70,11 @@ function presentFile(context: Context, asked: PictureRequest | { fileId: string 
   const places = needThumbnail
     ? [presentThumbnail(context, id)]
     : [localFile(context, id), stored && cachePlace(context, stored)];
-  // Pages are given no pictures from elsewhere, such as the sender's own file or a saved copy.
+  // Only files in the client's folder: pages may not load others, such as the sender's own copy.
   return places.find((place) => place?.startsWith(context.dataDir + sep) && hasContent(place)) ?? "";
 }
 
-/** Only for who may have the whole picture: a right to a file of the drive can end. */
+/** The thumbnail, if the person may still see the whole picture: access to files of the drive can end. */
 function presentThumbnail(context: Context, id: string): string {
   const place = thumbnailPlace(context, id);
   return hasContent(place) && (fileFor(context, id) || pictureFile(context, id)) ? place : "";
@@ -85,7 +85,7 @@ async function provide(context: Context, asked: PictureRequest | FileRequest, is
   const target = asked.fileCacheType === undefined ? (asked.saveFilePath ?? "") : "";
   const present = target ? "" : presentFile(context, asked);
   if (present) return present;
-  // Whoever asks again waits for the same transfer.
+  // A second request for the same file waits for the running transfer.
   const key = `${id}\n${asked.fileCacheType ?? target}`;
   const running = downloads.get(key) ?? begin(context, id, target, asked, isAccepted);
   downloads.set(key, running);
@@ -110,7 +110,7 @@ function begin(context: Context, id: string, target: string, asked: PictureReque
   return { controller, path: fetchFile(context, id, target, asked, { signal: controller.signal, isAccepted }) };
 }
 
-/** People look for files in the folder of their choice. Pictures and voices are only kept ready to be shown. */
+/** Whether the file goes into the person's downloads. Pictures and voice messages are only cached for display. */
 function belongsToPerson({ organisation }: Context, asked: PictureRequest | FileRequest): boolean {
   if (asked.fileCacheType === "image") return false;
   return !organisation.row`
@@ -158,7 +158,7 @@ async function fetchFile(
   };
   tell("file/onDownloadStart");
   try {
-    // Pictures are fetched to be seen: nobody can be asked whether they want them in spite of a warning.
+    // Pictures are downloaded to be shown at once, so nobody can be asked about a warning.
     const isWarned = isAccepted || asked.fileCacheType === "image";
     const accept = (findings?: FileFindings) =>
       conclude(context, { findings, messageId: checkedAs, isSend: 1, isAccepted: isWarned });

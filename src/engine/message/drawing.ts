@@ -33,7 +33,7 @@ const PALETTES: [sky: Colour, horizon: Colour, hills: Colour][] = [
 const SHADES = 96;
 const HILLS = 3;
 
-/** A landscape as PNG: the same text always gives the same one. */
+/** Draws a landscape as PNG. The same seed always gives the same picture. */
 export function drawPicture(seed: string, width: number, height: number): Uint8Array {
   const random = createHash("sha256").update(seed).digest();
   const [sky, horizon, hills] = PALETTES[random[0]! % PALETTES.length]!;
@@ -41,7 +41,7 @@ export function drawPicture(seed: string, width: number, height: number): Uint8A
     ...Array.from({ length: SHADES }, (_, shade) => mix(sky, horizon, shade / SHADES)),
     ...Array.from({ length: HILLS }, (_, hill) => mix(horizon, hills, (hill + 1) / HILLS)),
   ];
-  // One byte a pixel, and one before each line that says it is stored as it is.
+  // One byte for each pixel, and one at the beginning of each line for its filter, which is none.
   const pixels = Buffer.alloc((width + 1) * height);
   for (let y = 0; y < height; y++) {
     pixels.fill(Math.floor((y / height) * SHADES), y * (width + 1) + 1, (y + 1) * (width + 1));
@@ -58,7 +58,7 @@ export function drawPicture(seed: string, width: number, height: number): Uint8A
   const header = Buffer.alloc(13);
   header.writeUInt32BE(width, 0);
   header.writeUInt32BE(height, 4);
-  // 8 bits a pixel, colours from a table.
+  // 8 bits for each pixel, with a palette.
   header.set([8, 3], 8);
   return Buffer.concat([
     Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]),

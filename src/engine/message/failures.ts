@@ -1,11 +1,11 @@
 import type { MessageId } from "../../bridge/ids.ts";
 import type { Context } from "../context.ts";
 
-/** Why a message did not arrive, as pages know it. */
+/** Codes by which pages know why a message was not sent. */
 export const FAILURE = { unknown: 1, cancelled: 2, tooLarge: 11 } as const;
 type Failure = (typeof FAILURE)[keyof typeof FAILURE];
 
-/** A full disk or a lost organisation takes not even the word that a message has failed. These wait for it. */
+/** Failures that could not be stored yet, because the disk is full or the organisation out of reach. */
 const unwritten = new Map<MessageId, Failure>();
 
 export const unwrittenFailure = (id: MessageId): Failure | undefined => unwritten.get(id);
@@ -26,11 +26,11 @@ export function writeFailures({ organisation }: Pick<Context, "organisation">): 
   unwritten.clear();
 }
 
-/** It is tried again until it succeeds. */
+/** Stores these failures as soon as that is possible. */
 export function writeFailuresSoon(context: Pick<Context, "organisation">): void {
   try {
     writeFailures(context);
   } catch {
-    // Until then they are read as failed.
+    // Until then `unwritten` says that they have failed.
   }
 }

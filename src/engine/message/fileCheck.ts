@@ -7,7 +7,7 @@ import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import { switchValue } from "../data/switches.ts";
 
-/** What the organisation looks for in files. Each rule blocks a file (2) or warns of it (3). */
+/** Words for which the organisation checks files. A rule blocks a file (2) or warns of it (3). */
 export const fileRuleTable = `
   CREATE TABLE file_rules (
     kind TEXT NOT NULL CHECK (kind IN ('word', 'sha256')), -- a word in a file's name or text, or the hash of a bad file
@@ -24,7 +24,7 @@ interface Rule {
   info: string;
 }
 
-/** Looks through a file while it passes by. */
+/** Checks a file part by part while it is transferred. */
 export interface FileCheck {
   read(part: Uint8Array): void;
   findings(): FileFindings;
@@ -35,7 +35,7 @@ export const isCheckOn = (organisation: Reader): boolean => switchValue(organisa
 const has = ({ virusState, dlpState }: FileFindings, verdict: number): boolean =>
   virusState === verdict || dlpState === verdict;
 
-/** Nothing when the organisation does not check files. */
+/** Undefined if the organisation does not check files. */
 export function beginCheck(organisation: Reader, name: string): FileCheck | undefined {
   if (!isCheckOn(organisation)) return undefined;
   const rules = organisation.rows<Rule>`SELECT kind, pattern, verdict, info FROM file_rules ORDER BY verdict`;
@@ -45,7 +45,7 @@ export function beginCheck(organisation: Reader, name: string): FileCheck | unde
   const found = new Set<Rule>();
   let decoder: TextDecoder | undefined;
   let isBegun = false;
-  /** A word may begin in one part and end in the next. */
+  /** The end of the last part, because a word may continue in the next one. */
   let rest = "";
 
   function search(text: string): void {
@@ -67,7 +67,7 @@ export function beginCheck(organisation: Reader, name: string): FileCheck | unde
     findings() {
       const sum = hash.digest("hex");
       const virus = rules.find(({ kind, pattern }) => kind === "sha256" && pattern.toLowerCase() === sum);
-      // A word that blocks counts before one that warns.
+      // Blocking rules come before those that only warn.
       const word = words.find((rule) => found.has(rule));
       return {
         virusState: virus?.verdict ?? FileVerdict.passed,
@@ -79,7 +79,7 @@ export function beginCheck(organisation: Reader, name: string): FileCheck | unde
   };
 }
 
-/** Plain text is in UTF-8 or, from older programs, in the national standard. What has empty bytes is none. */
+/** Plain text is UTF-8 or, from older programs, GB 18030. Files with zero bytes are no text. */
 function decoderOf(start: Uint8Array): TextDecoder | undefined {
   if (start.includes(0)) return undefined;
   try {
@@ -90,7 +90,7 @@ function decoderOf(start: Uint8Array): TextDecoder | undefined {
   }
 }
 
-/** What stops a file that is sent or fetched. */
+/** Thrown when the check stops a transfer. */
 export class Flagged extends Error {
   readonly findings: FileFindings;
 
@@ -104,11 +104,11 @@ interface Checked {
   findings: FileFindings | undefined;
   messageId: MessageId | "";
   isSend: 0 | 1;
-  /** The person knows of a warning and wants the file. */
+  /** The person has seen the warning and wants the file all the same. */
   isAccepted: boolean;
 }
 
-/** Tells the client what has been found, and lets pass what may. */
+/** Tells pages the result, and throws if the file may not be transferred. */
 export function conclude({ push }: Pick<Context, "push">, { findings, messageId, isSend, isAccepted }: Checked): void {
   if (!findings) return;
   const tell = (findings: FileFindings) =>
@@ -128,24 +128,27 @@ const nothingFound = (state: number): FileFindings => ({
 
 const isWarning = (findings: FileFindings) => !has(findings, FileVerdict.blocked);
 
-/** The person may have the file all the same. */
+/** Whether there was only a warning, which the person can accept. */
 export const isOnlyWarned = (error: unknown): boolean => error instanceof Flagged && isWarning(error.findings);
 
-/** Until they are sent once more. The next start checks them anew. */
+/**
+ * Messages that the check has stopped, until they are sent again. They are forgotten when the client ends, and then
+ * checked anew.
+ */
 const stopped = new Map<MessageId, FileFindings>();
 
 export function noteStopped(id: MessageId, error: unknown): void {
   if (error instanceof Flagged) stopped.set(id, error.findings);
 }
 
-/** Whoever sends a file again that the check has warned of wants it sent all the same. */
+/** Sending a file again after a warning accepts the warning. */
 export function beginAgain(id: MessageId): { isAccepted: boolean } {
   const findings = stopped.get(id);
   stopped.delete(id);
   return { isAccepted: findings !== undefined && isWarning(findings) };
 }
 
-/** What a message tells of the check that stopped it. */
+/** The fields by which a message shows the result of the check. */
 export function verdictOf(id: MessageId): Partial<MessageFields> {
   const findings = stopped.get(id);
   if (!findings) return {};

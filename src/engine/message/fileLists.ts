@@ -17,7 +17,7 @@ import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { localFile } from "./files.ts";
 import { messagesById } from "./records.ts";
 
-/** Online documents are among the links. */
+/** Online documents are sent as links. */
 const FILES = [
   ContentType.FILE,
   ContentType.CONTENT_FLODER,
@@ -35,7 +35,7 @@ export const fileLists: Handlers<MessageFilesCommands> = {
     const kinds = JSON.stringify(KINDS[fileType]);
     const known = organisation.row<{ number: number }>`
       SELECT number FROM messages WHERE id = ${lastFileid?.msgId ?? ""} AND room = ${room}`?.number;
-    const anchor = known ?? Number.MAX_SAFE_INTEGER; // nothing is newer than the newest
+    const anchor = known ?? Number.MAX_SAFE_INTEGER; // without a known message: from the newest on
     const messages = readableOnes(context, (unreadable) =>
       direction === 1 || !pageCount
         ? newest(context, { room, kinds, unreadable, before: pageCount && anchor, most: pageCount || ALL })
@@ -112,7 +112,7 @@ function newest({ organisation, me }: Context, wanted: Wanted): Found[] {
 
 type SortType = NonNullable<MessageFilesCommands["message/getConversationFilesByMatchConditions"]["args"]["sortType"]>;
 
-/** SQLite sorts neither Chinese by its sound nor "2" before "10". */
+/** Keys for sorting by name. SQLite cannot sort Chinese by pronunciation, or "2" before "10". */
 const NAME_KEYS: Partial<Record<SortType, (name: string) => string>> = {
   fileExtensionTypes: (name) => extname(name).toLowerCase(),
   fileName: (name) => name,
@@ -144,7 +144,10 @@ function sorted(
     .slice(skipped, skipped + most);
 }
 
-/** Other programs may have written them. A page that counted them would be one short, and be taken for the last. */
+/**
+ * Invalid messages that were found. They are left out before a page is counted: a page with too few entries would be
+ * taken for the last one.
+ */
 const knownUnreadable = new Set<MessageId>();
 
 function readableOnes({ organisation, me }: Context, page: (unreadable: string) => Found[]): WithFile[] {

@@ -20,17 +20,17 @@ export interface StoredFile {
   size: number;
 }
 
-/** In the id of every file that was sent under the safety check. Pages wait for the check's word on these. */
+/** Prefix of the ids of files that were sent while the safety check was on. Pages then wait for its result. */
 const CHECKED = "!=!=:";
 
 interface TransferOptions {
   report?: Report;
   signal?: AbortSignal;
-  /** The last word on a file that has arrived, by what the safety check has found. It throws when nobody may have it. */
+  /** Called with the result of the safety check when the file is complete. Throws if nobody may have it. */
   accept?: (findings: FileFindings | undefined) => void;
 }
 
-/** Copies a file to the organisation, where all who get its message find it. */
+/** Uploads a file into the organisation's file. */
 export async function upload(
   context: Context,
   path: string,
@@ -52,7 +52,7 @@ export async function upload(
   }
 }
 
-/** Under its own name only when complete. Answers where it lies then. */
+/** Downloads a file and returns its path. It gets its name only when it is complete. */
 export async function download(
   context: Context,
   { id, size, name }: StoredFile,
@@ -60,12 +60,12 @@ export async function download(
   { accept = () => {}, sparesOthers = false, ...options }: DownloadOptions = {},
 ): Promise<string> {
   mkdirSync(dirname(target), { recursive: true });
-  // Not under a longer form of its name: that may be as long as names can be.
+  // Not the file's name with an ending: that could be too long for the file system.
   const part = join(dirname(target), `.${randomUUID()}.part`);
   const ended = isLong(size) ? expectRemains(context, { file: part }) : () => {};
   try {
     accept(await moveFile(context.organisation, { way: "out", id, path: part, size, name }, options));
-    // Chosen and taken in one go: another file of this name may have arrived meanwhile.
+    // Nothing may come between choosing the name and using it: another download may want the same one.
     const place = sparesOthers ? freePlace(target) : target;
     renameSync(part, place);
     return place;
@@ -77,11 +77,11 @@ export async function download(
   }
 }
 
-/** A file of one part is too quick to leave remains. */
+/** Files of a single part leave nothing behind when they are interrupted. */
 const isLong = (size: number) => size > PART;
 
 interface DownloadOptions extends TransferOptions {
-  /** Takes a similar name when there is a file of this one. */
+  /** Adds a number to the name if there is such a file already. */
   sparesOthers?: boolean;
 }
 
@@ -95,7 +95,7 @@ export async function contentHash(path: string): Promise<string> {
   return hash.digest("base64url");
 }
 
-/** For files made by code. */
+/** Stores a file that the program has made. */
 export function addFile(organisation: Writer, name: string, bytes: Uint8Array, id = randomUUID() as string): string {
   organisation.run`INSERT INTO files (id, name, size) VALUES (${id}, ${name}, ${bytes.length})`;
   organisation.run`INSERT INTO file_parts (file, place, bytes) VALUES (${id}, 0, ${bytes})`;
@@ -103,8 +103,8 @@ export function addFile(organisation: Writer, name: string, bytes: Uint8Array, i
 }
 
 /**
- * What this person may have the bytes of. Whoever has a message has its file, but not one that it carries from the drive:
- * there the right is asked each time.
+ * The file, if this person may have it. Whoever has a message has its files, but for files of the drive their access is
+ * checked each time.
  */
 export function fileFor({ organisation, me }: Context, id: string): StoredFile | undefined {
   if (!driveFile(organisation, id)) return storedFile(organisation, id);
@@ -112,7 +112,7 @@ export function fileFor({ organisation, me }: Context, id: string): StoredFile |
   return readable && { id: readable.file, name: readable.name, size: readable.size };
 }
 
-/** Where this file lies on this machine, or the empty text. */
+/** Path of the file on this machine, or the empty text. */
 export function localFile(context: Context, id: string): string {
   const { installation } = context;
   const stored = fileFor(context, id);
@@ -132,16 +132,16 @@ export function thumbnailPlace({ dataDir, me }: Context, id: string): string {
   return join(dataDir, "people", me, "thumbnails", `${safeName(id)}.webp`);
 }
 
-/** Names come from other people: none may lead out of the folder. */
+/** `safeName`, because names come from other people and could lead to another folder. */
 export function cachePlace({ dataDir, me }: Context, { id, name }: StoredFile): string {
   return join(dataDir, "people", me, "files", id, safeName(name));
 }
 
-/** In bytes. File systems take 255: there is room left for a number behind it. */
+/** In bytes. File systems allow 255, so there is room for a number. */
 const LONGEST_NAME = 240;
 const LONGEST_EXTENSION = 20;
 
-/** Names come from other people: this one leads nowhere, and every file system takes it. */
+/** Makes a valid file name of a name from other people. It cannot lead to another folder. */
 export function safeName(name: string): string {
   const safe = basename(plainName(name).replaceAll("\\", "_"));
   if (/^\.*$/.test(safe)) return "file";

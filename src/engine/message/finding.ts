@@ -11,12 +11,12 @@ import { completeIndex, questionFor, type Wanted } from "./searchIndex.ts";
 const MOST_HITS = 300;
 const MOST_IN_A_CONVERSATION = 200;
 const COUNTED_AT_ONCE = 5000;
-/** So many the index looks up quicker than it passes what was said elsewhere. */
+/** Up to so many conversations it is faster to name them in the query than to filter the results. */
 const MOST_ROOMS_NAMED = 500;
 
 export const trimmed = (words: readonly string[]) => words.map((word) => word.trim()).filter(Boolean);
 
-/** What a file can be. Online documents are among the links. */
+/** Kinds of messages that count as files. Online documents are sent as links. */
 const FILES = [
   ContentType.FILE,
   ContentType.VIDEO,
@@ -26,9 +26,9 @@ const FILES = [
 ];
 
 export interface Search extends Pick<Wanted, "words"> {
-  /** Only files and documents. */
+  /** Search only for files and documents. */
   isFile: boolean;
-  /** Only there. */
+  /** Search only in these conversations. */
   rooms?: readonly RoomId[];
   startTime: number;
   endTime: number;
@@ -40,7 +40,7 @@ interface Hit {
   room: RoomId;
 }
 
-/** Answers so many of the newest hits before a number, but for those in some conversations. */
+/** Returns the newest `most` results before a number, without those of some conversations. */
 type Read = (before: number, most: number, otherThan?: readonly RoomId[]) => Hit[];
 
 async function searching({ organisation, me }: Context, search: Search): Promise<Read> {
@@ -65,8 +65,8 @@ async function searching({ organisation, me }: Context, search: Search): Promise
 const NEWEST = Number.MAX_SAFE_INTEGER;
 
 /**
- * The newest messages with all of these words, by conversation, or those older than one of them. No conversation takes
- * all the room of the others. `isAll`: there are no further ones.
+ * Finds the newest messages that contain all words, by conversation, or those older than one of them. The number for
+ * one conversation is limited, so that others have room. `isAll` tells that there are no more.
  */
 export async function findMessages(context: Context, search: Search, olderThan?: MessageId) {
   const read = await searching(context, search);
@@ -97,7 +97,10 @@ export async function findMessages(context: Context, search: Search, olderThan?:
   return { found, isAll };
 }
 
-/** Of each conversation, that with the newest hit first. Others are answered between the steps. */
+/**
+ * Counts the results of each conversation, the one with the newest result first. Other commands are answered in
+ * between.
+ */
 export async function countMessages(context: Context, search: Search): Promise<Map<RoomId, number>> {
   const read = await searching(context, search);
   const counts = new Map<RoomId, number>();
@@ -172,7 +175,7 @@ function saidIn({ organisation, me }: Context, room: RoomId, { startTime, endTim
   return { totalSize, ids: said.map(({ id }) => id) };
 }
 
-/** A calendar offers the days, and leads to where each begins. */
+/** The first message of each day, for a calendar that leads to these days. */
 function firstOfEachDay({ organisation, me }: Context, room: RoomId, startTime: number, endTime: number): MessageId[] {
   const ids: MessageId[] = [];
   for (let from = startTime; ; ) {
@@ -186,5 +189,5 @@ function firstOfEachDay({ organisation, me }: Context, room: RoomId, startTime: 
   }
 }
 
-/** Days have 23 or 25 hours where clocks change. */
+/** Calculated by `Date`: days have 23 or 25 hours where clocks change. */
 const nextDay = (time: number): number => new Date(time * 1000).setHours(24, 0, 0, 0) / 1000;

@@ -57,7 +57,7 @@ function idsIn(asked: Forwarding): MessageId[] {
     : [asked.messageId];
 }
 
-/** One file out of a record of forwarded messages, wherever in it. */
+/** Finds a file in a forwarded record, at any level. */
 function fileInside({ messages }: ForwardedRecord, wanted: ForwardedFile): MessageContent | undefined {
   for (const { forwardMessage, ...item } of messages) {
     const found = forwardMessage && fileInside(forwardMessage, wanted);
@@ -75,7 +75,10 @@ function fileInside({ messages }: ForwardedRecord, wanted: ForwardedFile): Messa
   return undefined;
 }
 
-/** An application writes under many ids, and clients know its name. Nobody else can be given another one. */
+/**
+ * A name for the sender. Only applications may have one, because they write under many ids and pages know their names.
+ * Other people's names cannot be changed.
+ */
 function nameGiven(asked: Forwarding, { messageId, conversationId, sender }: MessageRecord, me: UserId): string {
   const isOfApplication = getConversationTypeByConversationId(conversationId) === ConversationType.App;
   if (!isOfApplication || sender === me || !("messageSenderNameDictionary" in asked)) return "";

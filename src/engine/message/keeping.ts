@@ -37,7 +37,7 @@ export const keeping: Handlers<MessageKeepingCommands> = {
         contentType < 1000 && !(flag & MessageFlag.kIsRevoke) && ["", "sendOk"].includes(sendStatus),
     );
     if (messages.length === 0) throw new Refusal(FAILED, i18n.t("消息不存在"));
-    // In a record nobody could hear a voice any more: it is kept beside it.
+    // Voice messages cannot be played in a record, so each is kept on its own.
     const joined = asked.isCombinMessage ? messages.filter(({ isCombinedableMessage }) => isCombinedableMessage) : [];
     if (joined.length < 2) return keep(context, messages);
     keep(context, [
@@ -48,7 +48,7 @@ export const keeping: Handlers<MessageKeepingCommands> = {
 
   "conversation/fetchCollections": ({ time, filter_type = [] }, { organisation, me }) => {
     const types = JSON.stringify(filter_type);
-    // The next page begins with another second: this one ends with all of its last.
+    // The next page continues at the next second, so this one contains all favourites of its last second.
     const stored = organisation.rows<StoredFavourite>`
       WITH wanted AS (
         SELECT * FROM favourites WHERE owner = ${me} AND (${time} = 0 OR time < ${time})
@@ -97,7 +97,7 @@ function favouriteOf({ id, type, time, conversationName, messages }: StoredFavou
   };
 }
 
-/** Pages can have the rest of a large record, also when its message has gone. */
+/** Shortens a large record. Pages can load the rest by `collectionId`, even if the message was deleted. */
 function briefly(message: MessageRecord, collectionId: string): MessageRecord {
   const brief = withFirstOfRecord(message);
   if (!("forwardMessage" in brief && brief.forwardMessage.leftOut)) return brief;
@@ -105,7 +105,7 @@ function briefly(message: MessageRecord, collectionId: string): MessageRecord {
   return { ...brief, forwardMessage: { ...brief.forwardMessage, leftOut: { ...leftOut, collectionId } } };
 }
 
-/** As this person may see them, in a favourite of their own where one is named. */
+/** Messages that this person may see, or those of one of their favourites if it is named. */
 export function messagesIn({ organisation, me }: Context, ids: MessageId[], collectionId?: string): MessageRecord[] {
   if (!collectionId) return messagesById(organisation, me, ids);
   const stored = organisation.row<{ messages: string }>`
@@ -126,7 +126,7 @@ const messageFields = record<MessageFields>({
   corpanyId: text(),
   sendTime: number,
   receivedTime: number,
-  // A copy is neither sent nor heard.
+  // Sending and reading receipts do not apply to a copy.
   sendStatus: () => "",
   hasRead: () => 1,
   readCount: number,
@@ -146,7 +146,7 @@ const messageFields = record<MessageFields>({
   checkFileResultDetail: () => undefined,
 });
 
-/** Other programs may have written anything into the organisation's file. */
+/** Reads a stored favourite. Other programs may have written it, so it is checked. */
 function read(stored: string): MessageRecord[] {
   try {
     return list((one) => ({ ...messageFields(one), ...readableContent(one) }) as MessageRecord)(JSON.parse(stored));
@@ -156,7 +156,7 @@ function read(stored: string): MessageRecord[] {
   }
 }
 
-/** Each by itself, the first one on top. What was kept before comes up again, and is there once. */
+/** Adds each message as a favourite, the first one on top. One that exists already moves to the top. */
 function keep({ organisation, me }: Context, messages: readonly MessageRecord[]): void {
   const rooms = JSON.stringify(messages.map(({ conversationId }) => roomOf(conversationId, me)));
   if (organisation.row`SELECT 1 FROM rooms WHERE outside <> 'none' AND id IN (SELECT value FROM json_each(${rooms}))`) {
@@ -168,7 +168,7 @@ function keep({ organisation, me }: Context, messages: readonly MessageRecord[])
       const { name } = change.row<{ name: string }>`SELECT name FROM rooms WHERE id = ${room}` ?? { name: "" };
       const words = [name, message.senderName, allWordsOf(change, room, message)].join("\n");
       const [type, time] = [typeOf(message), organisationTime(change)];
-      // Of one message several pages can be kept.
+      // Several pages of one message can be favourites, so their address counts too.
       const url = message.contentType === ContentType.LINK ? message.url : null;
       const known = change.row<{ id: number }>`
         SELECT id FROM favourites WHERE owner = ${me} AND type = ${type} AND json_valid(messages)
@@ -208,7 +208,7 @@ function typeOf({ contentType }: MessageRecord): CollectionType {
   }
 }
 
-/** A page that is kept looks like a link that was sent, by whoever has sent it. */
+/** Makes a message of a web page that is added to the favourites, as if it had been sent as a link. */
 function linkMessage(context: Context, asked: KeptLink): MessageRecord {
   const { title, webUrl, imageUrl = "", description = "", messageIds = [], messageId = messageIds[0] } = asked;
   const [found] = messageId ? messagesById(context.organisation, context.me, [messageId]) : [];
@@ -229,7 +229,7 @@ function linkMessage(context: Context, asked: KeptLink): MessageRecord {
   };
 }
 
-/** Several messages that are kept as one. */
+/** Combines several messages into one record for a favourite. */
 function recordMessage(context: Context, messages: readonly MessageRecord[], names?: string): MessageRecord {
   const [{ conversationId }] = messages as [MessageRecord];
   const messageId = nextId(context.organisation);

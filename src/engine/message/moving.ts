@@ -6,20 +6,20 @@ import { Cancelled, type Progress, type Report, reporter } from "../../fileSyste
 import type { Organisation } from "../data/organisation.ts";
 import { beginCheck } from "./fileCheck.ts";
 
-/** Other commands and clients come between two parts. */
+/** Files are transferred in parts of this size. Other commands and clients are served in between. */
 export const PART = 1024 * 1024;
-/** A thread takes a moment to start. What is smaller is there sooner without one. */
+/** Smaller files are transferred faster without starting a thread. */
 const WORTH_A_THREAD = 10 * PART;
 
-/** The bytes of a file between this machine and the organisation. */
+/** A transfer between this machine and the organisation's file. */
 export interface Move {
   way: "in" | "out";
-  /** What the organisation knows the file by. */
+  /** Id of the file in the organisation. */
   id: string;
-  /** Where it lies here, or is to lie. */
+  /** Path on this machine. */
   path: string;
   size: number;
-  /** The safety check reads it too. */
+  /** The safety check also checks the name. */
   name: string;
 }
 
@@ -28,10 +28,10 @@ interface Options {
   signal?: AbortSignal;
 }
 
-/** The organisation keeps its name and size, and no longer the file. */
+/** The file has expired: only its name and size are left. */
 export class Expired extends Error {}
 
-/** Answers what the safety check has found, if the organisation has one. */
+/** Transfers a file and returns the result of the safety check, if the organisation has one. */
 export async function move(organisation: Organisation, given: Move, options: Options = {}) {
   const { size, name } = given;
   const check = beginCheck(organisation, name);
@@ -71,7 +71,7 @@ async function load(organisation: Organisation, { id, path, size }: Move, passed
     const stored = organisation.row<{ bytes: Uint8Array }>`
       SELECT bytes FROM file_parts WHERE file = ${id} AND place = ${place}`;
     if (!stored) throw place === 0 ? new Expired() : new Error(`A part of the file ${id} is missing`);
-    await file.appendFile(stored.bytes); // `write` takes what fits on a full disk, and calls that success
+    await file.appendFile(stored.bytes); // `write` would report success after a part if the disk is full
     loaded += stored.bytes.length;
     passed(stored.bytes);
   }
@@ -83,13 +83,13 @@ export interface MovingThreadData {
   locale: Locale;
 }
 
-/** Errors lose their kind on the way out of a thread. */
+/** Messages from the thread. An error loses its class on the way, so `kind` names it. */
 export type MovingMessage =
   | { progress: Progress }
   | { findings: FileFindings | undefined }
   | { failure: { kind: string; message: string; fields: object } };
 
-/** A large file has a thread of its own: whoever writes meanwhile waits neither for the disk nor for the check. */
+/** Transfers large files in a thread, so that other commands wait neither for the disk nor for the safety check. */
 export function moveFile(organisation: Organisation, given: Move, { report, signal }: Options = {}) {
   if (given.size <= WORTH_A_THREAD) return move(organisation, given, { report, signal });
   const workerData: MovingThreadData = { organisationFile: organisation.file, given, locale: i18n.locale };

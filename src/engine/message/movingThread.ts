@@ -15,7 +15,7 @@ const post = (message: MovingMessage) => engine.postMessage(message);
 const stopping = new AbortController();
 engine.once("message", () => stopping.abort());
 
-// It may have gone since the transfer was asked for: to open it now would make a new one in its place.
+// If the file has gone since the request, opening it would create a new one.
 if (!existsSync(organisationFile)) throw noConnection();
 const organisation = watchConnection(openOrganisation(organisationFile));
 try {

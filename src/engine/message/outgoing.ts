@@ -15,8 +15,8 @@ import { FAILED, Refusal } from "../answers.ts";
 import { malformed } from "./checking.ts";
 
 /**
- * What a page wants to send, as it is stored. Files that lie on this machine only are still without an id. Types are
- * checked behind this: what it cannot even take apart is malformed.
+ * Converts what a page sends to the stored form. Files on this machine have no id yet. Types are checked later, so
+ * malformed values are reported as such.
  */
 export function contentOf(given: OutgoingContent): MessageContent {
   try {
@@ -133,7 +133,7 @@ function recordOf({ title, forwardMessages }: OutgoingRecord): ForwardedRecord {
   };
 }
 
-/** Its files were sent before: what is given as a picture's path is its address. */
+/** Converts an entry of a record. Its files were uploaded before, so the path of a picture is its address. */
 function contentInRecord(item: OutgoingRecordItem): MessageContent {
   if ("forwardMessages" in item) return { contentType: ContentType.FORWARD, forwardMessage: recordOf(item) };
   const content = contentFrom(item);
@@ -162,7 +162,7 @@ function itemOf(item: OutgoingRecordItem): ForwardedMessage {
     uin,
     saasUin: "",
     from: from || name,
-    // A file keeps its own.
+    // Files keep their own name.
     name: "file" in item ? item.file.name : name,
     corpanyId: corpanyid,
     corpanyName: "",

@@ -10,7 +10,7 @@ import { checked, type Sentence } from "./checking.ts";
 import { addToIndex, type Indexed, removeFromIndex } from "./searchIndex.ts";
 import { allWordsOf, wordsOf } from "./words.ts";
 
-/** Clients number the files inside a forwarded record from its own id on: the next message must not come near. */
+/** Distance between two ids. Pages give the files in a forwarded record the ids that follow its own. */
 const GAP = 10_000n;
 const MS = 100n * GAP;
 
@@ -18,27 +18,27 @@ export interface Post {
   room: RoomId;
   sender: UserId;
   content: MessageContent;
-  /** Of an event that pages have no sentence for. */
+  /** For events without a text in pages. */
   sentence?: Sentence;
-  /** Of a card. What stands in its place in the content is searched. */
+  /** The translated texts of a card. Searches use the ones in the content. */
   wording?: Record<string, Sentence>;
   flag?: number;
-  /** The sender's own name for it. */
+  /** Id that the sending page has given it. */
   clientId?: string;
-  /** The only one who gets it. */
+  /** The only person who gets it. */
   reader?: UserId;
-  /** An upload is not finished when its message appears at its sender's. */
+  /** "sending": only the sender sees it, until its file is uploaded. */
   state?: "sending" | "sent";
-  /** The sender's session, whose client is told differently from all others. */
+  /** The sender's session. Its client gets another push than all others. */
   session: string | undefined;
 }
 
-/** Adds a message and tells everybody who gets it. The conversation's own change is for the caller to tell. */
+/** Adds a message and tells everybody who gets it. The caller has to tell that the conversation has changed. */
 export function post(change: Change, given: Post): MessageId {
   return postChecked(change, { ...given, content: checked(given.content) });
 }
 
-/** For whoever had to look into the content before. */
+/** The same for a content that was checked before. */
 export function postChecked(change: Change, { session, ...given }: Post): MessageId {
   const id = nextId(change);
   addToIndex(change, store(change, { ...given, id, time: organisationTime(change) }));
@@ -51,11 +51,14 @@ export interface StoredPost extends Omit<Post, "session"> {
   time: number;
 }
 
-/** Answers what the index has to learn: of one message at once, of many when all are there. */
+/**
+ * Stores a message and returns what has to be added to the search index. If there are many, that is faster for all at
+ * once.
+ */
 export function store(change: Writer, given: StoredPost): Indexed {
   const { room, sender, content, sentence, wording, flag = 0, clientId = "", reader = "", state = "sent" } = given;
   const { id, time } = given;
-  // Nobody waits for others to read of a call.
+  // Records of calls need no read receipts.
   const isOrdinary = content.contentType < 1000 && content.contentType !== ContentType.kPVMergeSingleMsg;
   const wantsReceipts = isOrdinary && switchValue(change, "isReadReceiptMode") === true;
   const { number } = change.row<{ number: number }>`
@@ -77,7 +80,7 @@ function mentionsIn(content: MessageContent): string[] {
   return content.richMessage.flatMap((item) => ("atUserId" in item ? [item.atUserId] : []));
 }
 
-/** Ids grow with time, by whichever client they are given. */
+/** A new id. Ids increase with time, whichever client makes them. */
 export function nextId(organisation: Reader): MessageId {
   const newest = organisation.row<{ id: string }>`SELECT max(id) AS id FROM messages`?.id ?? "0";
   const now = BigInt(Date.now()) * MS;
@@ -85,19 +88,19 @@ export function nextId(organisation: Reader): MessageId {
   return String(now > next ? now : next) as MessageId;
 }
 
-/** For messages of the past; the count tells apart those of one moment. */
+/** An id for a message of the past. `count` distinguishes those of the same second. */
 export function idAt(seconds: number, count: number): MessageId {
   return String(
     (BigInt(seconds) * 1000n + BigInt(count % 1000)) * MS + BigInt(Math.floor(count / 1000) % 100) * GAP,
   ) as MessageId;
 }
 
-/** The number of the newest message: what comes next has a greater one. */
+/** The number of the newest message. Later ones have higher numbers. */
 export function newestNumber(organisation: Reader): number {
   return organisation.row<{ number: number | null }>`SELECT max(number) AS number FROM messages`?.number ?? 0;
 }
 
-/** What arrives later than it was written is as new as its arrival, and comes after all that was said meanwhile. */
+/** Gives a message that was being sent the time and number of its arrival, so that it comes after all others. */
 export function moveToEnd(change: Change, id: MessageId): void {
   const { number } = change.row<{ number: number }>`SELECT number FROM messages WHERE id = ${id}`!;
   const { content, ...moved } = change.row<Omit<Indexed, "words"> & { content: string }>`

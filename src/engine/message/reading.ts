@@ -27,7 +27,7 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
     const anchor = String(firstMessageId || "0");
     const known = organisation.row<{ number: number }>`
       SELECT number FROM messages WHERE id = ${anchor} AND room = ${room}`?.number;
-    // Nothing is newer than the newest.
+    // Without a known message: from the newest on.
     const number = known ?? Number.MAX_SAFE_INTEGER;
     const ids = isNew
       ? organisation.rows<{ id: MessageId }>`
@@ -103,6 +103,6 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
     return { userIdList: people.map(({ person }) => person) };
   },
 
-  // The list is looked into with each message: there is nothing to load.
+  // Nothing to load: the list is read for each message.
   "message/getMessageSensitiveWords": () => {},
 };

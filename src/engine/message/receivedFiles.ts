@@ -5,14 +5,14 @@ import type { MessageCommands } from "../../bridge/commands/message.ts";
 import type { Context, Handlers } from "../context.ts";
 
 /**
- * Other accounts, other clients and the person themselves keep files in the same folder of downloads. So each one that
- * somebody has received is written down: by name, and as it was when it arrived.
+ * Notes that this person has received a file. The downloads folder also contains files of other accounts and programs,
+ * so each received one is stored with its path, size and time.
  */
 export function noteReceived({ installation, me }: Context, path: string): void {
   installation.run`INSERT OR REPLACE INTO received_files VALUES (${me}, ${path}, ${stateOf(statSync(path))})`;
 }
 
-/** Another one once somebody has written in the file, or put a file of their own in its place. */
+/** Changes when somebody edits or replaces the file. */
 const stateOf = ({ size, mtimeMs }: Stats): string => `${size} ${mtimeMs}`;
 
 export const clearing: Handlers<Pick<MessageCommands, "message/removeReceivedFiles">> = {
@@ -35,7 +35,7 @@ export const clearing: Handlers<Pick<MessageCommands, "message/removeReceivedFil
         left.push(path);
       }
     }
-    // Pictures and voices that were loaded only to be shown.
+    // Cached files that were only loaded for display.
     const own = join(dataDir, "people", me);
     await rm(own, { recursive: true, force: true }).catch((error) => {
       log.note(3, `[engine] pictures of the person who leaves: ${error}`);

@@ -44,7 +44,7 @@ const STAYS_HERE: readonly number[] = [
 
 const SEND_STATUS = { sending: "sending", sent: "sendOk", failed: "sendFail" } as const;
 
-/** These messages as this person may see them, in the order asked. Others are left out. */
+/** Records of these messages for one person, in the order of `ids`. Those that the person may not see are left out. */
 export function messagesById(organisation: Reader, viewer: UserId, ids: readonly MessageId[]): MessageRecord[] {
   const stored = organisation.rows<StoredMessage>`
     SELECT messages.number, messages.id, client_id AS clientId, messages.room, sender, kind, messages.flag, time, revoked, state, recipients,
@@ -83,7 +83,7 @@ function recordOf(
     if ("controlContent" in content) Object.assign(content, { controlContent: line });
     if ("word" in content) Object.assign(content, { word: line });
   }
-  // Only whoever added new members is asked to share the history with them.
+  // Only the person who has added members is asked whether to share the history with them.
   if ("isShareHistoryMsg" in content && !isOwn) delete content.isShareHistoryMsg;
   if ("path" in content && !isOwn) content.path = "";
   const canGoOn = content.contentType < 1000 && !STAYS_HERE.includes(content.contentType);

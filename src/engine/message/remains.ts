@@ -4,10 +4,15 @@ import { setTimeout as rest } from "node:timers/promises";
 import type { Context } from "../context.ts";
 import { recall, remember } from "../profile/facts.ts";
 
-/** What lies around of a transfer that did not end: parts in the organisation's file, or half a file on this machine. */
+/**
+ * What an interrupted transfer leaves behind: parts in the organisation's file, or an incomplete file on this machine.
+ */
 export type Remains = { upload: string } | { file: string };
 
-/** To be told before a transfer begins, in case the program is killed. Answers what to call when nothing is left. */
+/**
+ * Notes what has to be removed if the client is killed during a transfer. Returns a function to call when nothing is
+ * left.
+ */
 export function expectRemains({ installation }: Pick<Context, "installation">, remains: Remains): () => void {
   const all = () => recall(installation, "remains") ?? [];
   remember(installation, "remains", [...all(), remains]);
@@ -19,10 +24,7 @@ function forget(installation: Context["installation"], remains: Remains): void {
   remember(installation, "remains", (recall(installation, "remains") ?? []).filter(isOther));
 }
 
-/**
- * Nobody waits for this, and it lets everybody pass: the organisation's file is free most of the time, and this client
- * answers between two parts.
- */
+/** Removes an incomplete upload in small steps, so that other clients can write and this one can answer in between. */
 export async function removeUpload({ organisation }: Pick<Context, "organisation">, id: string): Promise<void> {
   for (;;) {
     const begun = performance.now();
@@ -37,7 +39,7 @@ export async function removeUpload({ organisation }: Pick<Context, "organisation
   organisation.commit((change) => change.run`DELETE FROM files WHERE id = ${id}`);
 }
 
-/** At a start, when nothing is on its way. What fails now is tried again at the next. */
+/** Called at the start, when there are no transfers. What fails is tried again at the next start. */
 export function removeAllRemains(context: Context): void {
   const { installation, dataDir, log } = context;
   const failed = (error: unknown) => log.note(3, `[engine] remains of transfers stay: ${error}`);

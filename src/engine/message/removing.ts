@@ -67,7 +67,7 @@ export const removing: Handlers<Pick<MessageCommands, RemovingCommand>> = {
     }),
 };
 
-/** The room of a message that its sender may still take back. */
+/** The room of a message, if its sender may still recall it. */
 function revocable(organisation: Reader, me: UserId, messageId: MessageId): RoomId | undefined {
   const sent = organisation.row<{ room: RoomId; time: number; isOutside: number }>`
     SELECT messages.room, time, outside <> 'none' AS isOutside FROM messages JOIN rooms ON rooms.id = messages.room

@@ -8,7 +8,7 @@ import { wordsOf } from "./words.ts";
 
 type Reply = [heard: RegExp, lines: string[]];
 
-/** The first that fits answers. A line is sent after the other. */
+/** The first entry that matches is used. Each of its lines is sent as a message. */
 const CHINESE: Reply[] = [
   [/谢谢|感谢|辛苦/, ["不客气 [微笑]"]],
   [/早上好|早安|^早/, ["早！"]],
@@ -27,7 +27,7 @@ const ENGLISH: Reply[] = [
 ];
 const PLAIN = ["收到", "好的", "[OK]", "了解，我记下了"];
 
-/** What a colleague says to a message. */
+/** The answer of a sample colleague to a message. */
 export function replyTo(content: MessageContent): string[] {
   if (content.contentType === ContentType.IMAGE) return ["图片收到，很清楚 [强]"];
   if (content.contentType === ContentType.FILE) return ["文件收到，我先看看", "看完了，没有意见"];
@@ -37,7 +37,7 @@ export function replyTo(content: MessageContent): string[] {
   return fitting?.[1] ?? [isEnglish ? "Got it, thanks." : PLAIN[text.length % PLAIN.length]!];
 }
 
-/** The assistant knows the time and the directory. */
+/** The answer of the assistant, which knows the time and the directory. */
 export function assistantReplyTo(context: Context, content: MessageContent, now: Date): string {
   const text = wordsOf(content).trim();
   if (/几点|时间|time/i.test(text))

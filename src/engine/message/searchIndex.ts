@@ -8,9 +8,9 @@ import { readable } from "./checking.ts";
 import { allWordsOf } from "./words.ts";
 
 /**
- * Where each text occurs. Chinese has no spaces between words, so every sign counts as a word of its own, and what
- * somebody looks for is a phrase of signs: any part of a text is found, however short. What a search is narrowed by is
- * in it too, because a common word occurs in thousands of messages. Recalled ones are not in it.
+ * The full-text index. Chinese has no spaces between words, so every character counts as a word and a search looks for
+ * a phrase of characters: it finds any part of a text. Room, sender and kind are in the index too, because filtering
+ * afterwards would be slow for common words. Recalled messages are removed from it.
  */
 export const searchTables = `
   CREATE VIRTUAL TABLE message_index USING fts5 (
@@ -29,7 +29,7 @@ export const searchTables = `
     WHERE revoked = 0 AND reader IN ('', person)
       AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = seats.person AND is_deleted);`;
 
-/** Whoever was away from a group for a while does not find what was said there meanwhile. */
+/** Excludes messages that were written while somebody was not in the group. */
 export const findableView = `
   DROP VIEW findable_messages;
   CREATE VIEW findable_messages AS
@@ -40,8 +40,8 @@ export const findableView = `
       AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND hidden_messages.person = seats.person);`;
 
 /**
- * Earlier versions told the index too little of cards, records and mentions, and lowered only some capitals. Clients of
- * theirs may go on writing for days. What they leave out is noted, and added by the others.
+ * Earlier versions indexed too little of cards, records and mentions, and compared only some capital letters correctly.
+ * Older clients may go on writing for days, so a trigger notes their messages, and newer clients complete them.
  */
 export const renewalTables = `
   CREATE VIEW indexable_messages AS
@@ -70,7 +70,7 @@ export const renewalTables = `
     WHERE revoked = 0 AND reader IN ('', person)
       AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND hidden_messages.person = seats.person);`;
 
-/** In a file with a long past this takes too long for a start. */
+/** For a file with many messages this takes too long at a start. There `completeIndex` does it. */
 export function addListIndexes(database: Writer): void {
   if (unindexedBelow(database) === 0) makeListIndexes(database);
 }
@@ -88,11 +88,11 @@ export interface Indexed {
   room: RoomId;
   sender: string;
   kind: number;
-  /** All that one can read in it. */
+  /** All visible words of the message. */
   words: string;
 }
 
-/** In the place of what the index knew of it. */
+/** Adds a message to the index, or replaces its entry. */
 export function addToIndex(change: Writer, { number, room, sender, kind, words }: Indexed): void {
   const traits = [room, fromTrait(sender), kindTrait(kind)].join(" ");
   change.run`INSERT OR REPLACE INTO message_index (rowid, traits, signs) VALUES (${number}, ${traits}, ${signsOf(words)})`;
@@ -107,7 +107,7 @@ function addStoredToIndex(change: Writer, { content, ...message }: Indexable): v
   addToIndex(change, { ...message, words });
 }
 
-/** All that is newer than this message. The index is much quicker when nothing else is written in between. */
+/** Adds all messages after this one. The index is much faster if nothing else is written in between. */
 export function addAllToIndex(change: Writer, after: number): void {
   const messages = change.rows<Indexable>`
     SELECT number, room, sender, kind, words, revoked, iif(has_more_words, content, NULL) AS content
@@ -122,7 +122,7 @@ export function removeFromIndex(change: Writer, number: number): void {
 const fromTrait = (sender: string) => `from:${sender}`;
 const kindTrait = (kind: number) => `kind:${kind}`;
 
-/** What a message has to have: all of the words, and one of each list that is not empty. */
+/** Conditions of a search: all of the words, and one value of each list that is not empty. */
 export interface Wanted {
   words: readonly string[];
   rooms?: readonly RoomId[];
@@ -131,10 +131,10 @@ export interface Wanted {
   kinds?: readonly number[];
 }
 
-/** Whoever looks for a whole page finds it by its beginning; each sign more takes the index longer. */
+/** Only the beginning of a longer text is searched: each character makes the search slower. */
 const LONGEST_PHRASE = 200;
 
-/** As the index wants to be asked. */
+/** The query in the syntax of the index. */
 export function questionFor({ words, rooms = [], otherThan = [], senders = [], kinds = [] }: Wanted): string {
   const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`;
   const oneOf = (traits: readonly string[]) => `traits : (${traits.map(quoted).join(" OR ")})`;
@@ -145,7 +145,7 @@ export function questionFor({ words, rooms = [], otherThan = [], senders = [], k
   return otherThan.length > 0 ? `(${conditions}) NOT ${oneOf(otherThan)}` : conditions;
 }
 
-/** Letters and signs by their numbers: to the index a "%" is as good a word as any. */
+/** Text as numbers of characters, so that signs such as "%" can be searched like letters. */
 function signsOf(text: string): string {
   let signs = "";
   for (const sign of caseless(text)) signs += `${sign.codePointAt(0)} `;
@@ -157,8 +157,8 @@ const LOOKED_THROUGH_AT_ONCE = 10_000;
 const LONGEST_RENEWAL_MS = 30;
 
 /**
- * Takes in what an earlier version has left. Nobody notices it at work: other clients write between two steps, and this
- * one answers. Whoever searches meanwhile waits for it, and then it does not rest.
+ * Completes the index after an update, in short steps between which this client and others can work. A search waits for
+ * it, and then there are no pauses.
  */
 export async function completeIndex(organisation: Organisation, { isWaitedFor = true } = {}): Promise<void> {
   for (let step = nextStep(organisation); step; step = nextStep(organisation)) {
@@ -186,7 +186,7 @@ function lookThroughSome(change: Change): void {
   change.run`UPDATE unrenewed_messages SET below = ${next}`;
 }
 
-/** One record can have more words than thousands of lines: the time tells how many are enough. */
+/** The number of messages in a step depends on the time, because one record can be as long as thousands of messages. */
 function renewSome(change: Change): void {
   const begun = performance.now();
   const half = change.rows<{ number: number }>`
@@ -200,14 +200,14 @@ function renewSome(change: Change): void {
   }
 }
 
-/** By the words that are stored: cards and records get the rest when all are looked through. */
+/** Uses the stored words. Cards and records are completed later. */
 function indexSome(change: Change): void {
-  const below = unindexedBelow(change); // another client may have been at it
+  const below = unindexedBelow(change); // another client may have done it
   if (below === 0) return;
   const messages = change.rows<Indexed & { revoked: number }>`
     SELECT number, room, sender, kind, words, revoked FROM messages WHERE number < ${below} ORDER BY number DESC LIMIT ${AT_ONCE}`;
   const next = messages.at(-1)?.number ?? 0;
-  // The index is quicker with numbers that rise.
+  // The index is faster with ascending numbers.
   for (const message of messages.reverse()) if (!message.revoked) addToIndex(change, message);
   if (next === 0) makeListIndexes(change);
   change.run`UPDATE unindexed_messages SET below = ${next}`;

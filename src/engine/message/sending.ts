@@ -82,7 +82,7 @@ function sentUnder({ organisation, me }: Context, clientIds: readonly string[]) 
       AND client_id IN (SELECT value FROM json_each(${JSON.stringify(clientIds)}))`;
 }
 
-/** What has been accepted under this name already is not sent again. */
+/** Sends a message, unless one with the same `clientId` was accepted before. */
 export function sendOnce(
   context: Context,
   conversationId: ConversationId,
@@ -95,7 +95,7 @@ export function sendOnce(
   return known?.id ?? send(context, conversationId, content(), { flag, clientId });
 }
 
-/** Answers as soon as the message is accepted. Files follow on their own. */
+/** Returns as soon as the message is stored. Files are uploaded afterwards. */
 export function send(
   context: Context,
   conversationId: ConversationId,
@@ -104,7 +104,8 @@ export function send(
 ): MessageId {
   const { organisation, me, session } = context;
   const written = checked(given);
-  // What is passed on stays of the network where it was made, or a copy would open what the rules keep shut.
+  // A forwarded message keeps the network in which it was first sent. Otherwise a copy would avoid the rules between
+  // networks.
   const netStatus = written.netStatus || netStatusOf(context);
   const isContainSensitiveWords = hasSensitiveWords(organisation, written);
   const content = {
@@ -134,13 +135,15 @@ export function send(
   return id;
 }
 
-/** Of the drive, also inside of a record: what is in it is meant for the company alone. */
+/**
+ * Whether a message contains an online document, also inside a record. Documents are for members of the company only.
+ */
 function holdsDocument(content: StoredContent | ForwardedMessage): boolean {
   if ("forwardMessage" in content) return content.forwardMessage?.messages.some(holdsDocument) ?? false;
   return "cabora" in content || ("notaro" in content && content.notaro !== undefined);
 }
 
-/** Whoever has the address of a document with its code can read it, also when it stands among words or in a link. */
+/** Whether a message contains an address that opens a document, also in a text or link. */
 function opensDocument(organisation: Reader, content: StoredContent): boolean {
   const written = JSON.stringify(content);
   return (

@@ -1,7 +1,7 @@
 const RATE = 8000;
 const SYLLABLE = 0.22;
 const PAUSE = 0.3;
-/** How the four tones of a syllable begin and end, against the speaker's usual pitch. */
+/** Pitch at the beginning and end of a syllable for each of the four tones, relative to the speaker's voice. */
 const TONES = [
   [1.2, 1.2],
   [0.95, 1.25],
@@ -9,7 +9,7 @@ const TONES = [
   [1.25, 0.8],
 ] as const;
 
-/** Hums the words, one syllable for each character, as WAV. Nobody speaks here, yet one hears sentences. */
+/** Makes a sound file (WAV) for a sample voice message: a hum with one syllable for each character. */
 export function speak(words: string): { sound: Buffer; seconds: number } {
   const parts = [...words].map((sign) => (/[\p{L}\p{N}]/u.test(sign) ? sign.codePointAt(0)! : undefined));
   const pieces = parts.map((code) => (code === undefined ? Buffer.alloc(RATE * PAUSE, 128) : syllable(code)));
@@ -37,7 +37,7 @@ function syllable(code: number): Buffer {
   return samples;
 }
 
-/** How a WAV file begins, with one channel. */
+/** The header of a WAV file with one channel. */
 export function wavHead(length: number, rate: number, bytesInSample: 1 | 2): Buffer {
   const head = Buffer.alloc(44);
   head.write("RIFF", 0);

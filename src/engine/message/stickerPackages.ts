@@ -7,7 +7,7 @@ import { FAILED, Refusal } from "../answers.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import { addFile } from "./files.ts";
 
-/** The first sticker of a package stands for it. */
+/** The first sticker of a package is its icon. */
 export const packagedStickerTable = `
   CREATE TABLE packaged_stickers (
     package TEXT NOT NULL,
@@ -23,7 +23,10 @@ export const packagedStickerTable = `
 const DRAWN = join(import.meta.dirname, "stickers");
 const DRAWN_SIDE = 240;
 
-/** 小禾, as `scripts/drawStickers.ts` has drawn it. The files are called by their places and words. */
+/**
+ * Adds the sample package, which `scripts/drawStickers.ts` has drawn. File names contain position and words of each
+ * sticker.
+ */
 export function addSamplePackage(organisation: Writer): void {
   for (const file of readdirSync(DRAWN).filter((name) => name.endsWith(".gif"))) {
     const { name } = parse(file);
@@ -53,7 +56,7 @@ export function packageAt(organisation: Reader, index: number) {
   return { groupId: found.id, groupIconUrl: found.icon, emotions };
 }
 
-/** Lists of conversations and readers of the screen say what a sticker of a package says. */
+/** Adds the words of a sticker, for lists of conversations and screen readers. */
 export function withWords(organisation: Reader, content: MessageContent): MessageContent {
   if (content.contentType !== ContentType.EMOTION || !content.emotionGroupId) return content;
   const known = organisation.row<{ words: string }>`

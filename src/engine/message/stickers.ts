@@ -22,7 +22,7 @@ const MOST = 300;
 const THERE_ALREADY = 23;
 const FULL = 24;
 
-/** Pictures that somebody has collected to send them again, and the packages that everybody has. */
+/** Commands for stickers: pictures that somebody has collected, and packages for everybody. */
 export const stickers: Handlers<StickerCommands> = {
   "conversation/getEmotion": (asked, { organisation, me }) =>
     "isCustomer" in asked
@@ -46,7 +46,7 @@ export const stickers: Handlers<StickerCommands> = {
     if (collected(organisation, me).length >= MOST) throw refuse(FULL);
     const file = await upload(context, path, basename(path));
     organisation.commit((change) => {
-      // The same picture may have come from another window meanwhile.
+      // Another window may have added the same picture meanwhile.
       if (isKnown(change)) throw refuse(THERE_ALREADY);
       change.run`
         INSERT INTO stickers (owner, file, hash, width, height) VALUES (${me}, ${file.id}, ${hash}, ${width}, ${height})`;

@@ -19,18 +19,18 @@ export function needsUpload(content: MessageContent): content is Uploaded {
 
 interface Options {
   signal: AbortSignal;
-  /** Its sender knows of the safety check's warning. */
+  /** The sender has accepted a warning of the safety check. */
   isAccepted: boolean;
 }
 
-/** The content as everybody can see it. */
+/** Uploads the files of a message. Returns the content with their ids in place of paths. */
 export async function uploaded(
   context: Context,
   messageId: MessageId,
   content: Uploaded,
   { signal, isAccepted }: Options,
 ): Promise<MessageContent> {
-  /** Tells the sending client how far the work is, which answers the file's id when there is one by then. */
+  /** Pushes progress to the sending client while `work` runs, and the id of the file at the end. */
   async function told<Done extends StoredFile | void>(
     step: "Compress" | "Upload",
     work: (report: Report) => Promise<Done>,
@@ -77,7 +77,7 @@ export async function uploaded(
   };
 }
 
-/** The picture shown in a video's place was made on this machine. */
+/** Uploads the preview picture of a video, which was made on this machine. */
 async function uploadPreview(context: Context, path: string): Promise<string> {
   if (!existsSync(path)) return path;
   const { id } = await upload(context, path, basename(path));

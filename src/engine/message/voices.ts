@@ -11,10 +11,10 @@ import { addFile } from "./files.ts";
 import { messagesById } from "./records.ts";
 import { speak } from "./speaking.ts";
 
-/** How sounds begin that every browser plays: WAV, Ogg, MP3 with and without a title. */
+/** First bytes of sounds that the browser can play: WAV, Ogg, and MP3 with or without a title. */
 const PLAYABLE = [/^RIFF.{4}WAVE/s, /^OggS/, /^ID3/, /^\xff[\xe2-\xff]/];
 
-/** We have nothing that recognises speech: what was said in a voice of the sample lies beside its file. */
+/** There is no speech recognition. The words of sample voice messages are stored under this id. */
 const wordsBeside = (voice: string) => `${voice}:words`;
 
 export function addVoice(organisation: Writer, words: string): { fileId: string; voiceTime: number } {

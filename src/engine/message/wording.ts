@@ -2,7 +2,7 @@ import { i18n } from "../../common/translator.ts";
 import type { Reader } from "../data/database.ts";
 import type { Sentence } from "./checking.ts";
 
-/** In the language of whoever reads it here. */
+/** The text of a sentence in the reader's language. */
 export function lineFor(organisation: Reader, sentence: Sentence, isOwn: boolean): string {
   const { text, toOthers = text, person, values, terms = {} } = sentence;
   const name = person && organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${person}`?.name;
@@ -10,7 +10,7 @@ export function lineFor(organisation: Reader, sentence: Sentence, isOwn: boolean
   return i18n.t(isOwn ? text : toOthers, { ...values, ...translated, name });
 }
 
-/** Puts the texts of a card into their places. */
+/** Replaces the texts of a card by those in the reader's language. */
 export function reword(organisation: Reader, content: object, wording: Record<string, Sentence>): void {
   for (const [place, sentence] of Object.entries(wording)) {
     const path = place.split(".");

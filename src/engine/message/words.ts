@@ -7,7 +7,7 @@ import { Hidden } from "../profile/hidden.ts";
 
 const NAMED = ["name", "title", "description", "address"];
 
-/** What somebody has written in it, or what it is called. Lines that tell of events have nothing. */
+/** The text of a message, or the name of its file. Empty for events. */
 export function wordsOf(content: MessageContent): string {
   if ("richMessage" in content) {
     return content.richMessage
@@ -20,13 +20,13 @@ export function wordsOf(content: MessageContent): string {
   return NAMED.flatMap((name) => fields.get(name) ?? []).join("\n");
 }
 
-/** As clients write the names of mentioned people: which of two names comes first is for their owners to choose. */
+/** The ways in which pages show the name of a mentioned person: each can choose which of their names comes first. */
 const READINGS = [
   { everybody: "所有人", isEnglishNameFirst: false },
   { everybody: "everyone", isEnglishNameFirst: true },
 ];
 
-/** Every word that one can read in it, also in what it passes on. By these it is found. */
+/** All visible words of a message, including those that it forwards. Searches find it by these. */
 export function allWordsOf(organisation: Reader, room: RoomId, content: MessageContent): string {
   if (content.contentType >= 1000) return "";
   const names = new Map<UserId, string[]>();
@@ -50,7 +50,7 @@ function namesOf(organisation: Reader, room: RoomId, person: UserId): string[] {
   return called.nickName ? [called.nickName] : [called.name, called.englishName].filter(Boolean);
 }
 
-/** What the organisation does not let anybody send. */
+/** Words that the organisation does not allow in messages. */
 export const sensitiveWordTable = `CREATE TABLE sensitive_words (word TEXT PRIMARY KEY CHECK (word <> '')) STRICT, WITHOUT ROWID`;
 
 export function hasSensitiveWords(organisation: Reader, content: MessageContent): boolean {

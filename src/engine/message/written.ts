@@ -11,7 +11,7 @@ import { addVoice } from "./voices.ts";
 
 const SPECIAL = /(@[a-z0]\b|\[[\p{L}\d]+\])/u;
 
-/** Makes a message of a written line. `people` are those whom "@a", "@b" and so on mean. */
+/** Makes a sample message from a line of text. "@a", "@b" and so on stand for `people`. */
 export function contentWritten(organisation: Writer, line: string, people: readonly UserId[]): MessageContent {
   if (!line.startsWith("!")) return { contentType: ContentType.TEXT, richMessage: itemsOf(line, people) };
   const [, kind, rest = ""] = /^!(\w+) (.+)$/.exec(line) ?? [];
@@ -113,7 +113,7 @@ export function pictureNamed(organisation: Writer, size: string): PictureContent
 
 const VIDEOS = join(import.meta.dirname, "videos");
 
-/** Of those that `scripts/drawVideos.ts` has made. */
+/** A sample video, which `scripts/drawVideos.ts` has made. */
 function videoNamed(organisation: Writer, [video = "", title = "", size = "", seconds = ""]: string[]): MessageContent {
   const [width = 0, height = 0] = size.split("x").map(Number);
   const read = (ending: string) => () => readFileSync(join(VIDEOS, `${video}.${ending}`));
@@ -135,7 +135,7 @@ function videoNamed(organisation: Writer, [video = "", title = "", size = "", se
 const sizeOf = (organisation: Writer, file: string): number =>
   organisation.row<{ size: number }>`SELECT size FROM files WHERE id = ${file}`!.size;
 
-/** What was sent several times is kept once. */
+/** Stores a file once, even if it is sent several times. */
 function fileNamed(organisation: Writer, name: string, make: () => Uint8Array): string {
   const known = organisation.row<{ id: string }>`SELECT id FROM files WHERE name = ${name}`;
   return known?.id ?? addFile(organisation, name, make());

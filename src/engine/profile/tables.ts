@@ -1,8 +1,9 @@
 import { Hidden } from "./hidden.ts";
 
 /**
- * Everybody, and what they are allowed. Ids are text, but those of departments are numbers; people, departments and
- * companies never share one. `hides` and `hides_outside` are bits of `Hidden`; `pinyin` is written in syllables.
+ * People and their settings. Ids are text, but those of departments are numbers. No person, department or company has
+ * the id of another one. `hides` and `hides_outside` are bits of `Hidden`. The syllables in `pinyin` are separated by
+ * spaces.
  */
 export const peopleTables = `
   CREATE TABLE policies (key TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT, WITHOUT ROWID;
@@ -186,7 +187,10 @@ export const peopleTables = `
     PRIMARY KEY (owner, day, person)
   ) STRICT, WITHOUT ROWID;`;
 
-/** `search_text` has only A to Z in small letters. Few people have other capitals, so their names are compared apart. */
+/**
+ * People whose names have capital letters other than A to Z. There are few, and SQLite cannot lower these letters in
+ * `search_text`, so their names are compared separately.
+ */
 export const otherCapitalsView = `
   CREATE INDEX people_with_other_capitals ON people (id, search_text)
     WHERE search_text GLOB '*[\u00b5-\u1fff\u2126-\u2d2f\ua640-\uabff\uf900-\ufb4e\uff21-\uff3a]*';

@@ -56,7 +56,7 @@ export const updateDownload: Handlers<Pick<FeaturesCommands, DownloadCommand>> =
     }),
 };
 
-/** Waits until another download into this folder has ended: both would write into the same file. */
+/** Cancels a running download into the same folder and waits for its end: both would write into the same file. */
 async function inPlaceOfOthers<Result>(
   { dataDir }: Context,
   work: (taskId: number, task: AbortController) => Promise<Result>,

@@ -3,7 +3,7 @@ import type { UserId } from "../../bridge/ids.ts";
 import type { Reader } from "../data/database.ts";
 import type { Organisation } from "../data/organisation.ts";
 
-/** Kept as fingerprints: whoever reads them cannot sign in by them. */
+/** Only fingerprints are stored, so that nobody can sign in with what the file contains. */
 export const webSignInTable = `
   CREATE TABLE web_sign_ins (
     fingerprint TEXT PRIMARY KEY,

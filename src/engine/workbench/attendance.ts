@@ -6,7 +6,7 @@ import type { Change } from "../data/organisation.ts";
 import { addDays, type Day, timeNow, today, wordsFor } from "../sites/days.ts";
 import type { MenuPress } from "./liveApps.ts";
 
-/** When people came and went, as "08:57". */
+/** Times of arrival and departure, such as "08:57". */
 export const attendanceTable = `
   CREATE TABLE attendance (
     person TEXT NOT NULL REFERENCES people,

@@ -11,7 +11,7 @@ import { cachePlace, download, type StoredFile, upload } from "../message/files.
 const MB = 1024 * 1024;
 const LARGEST_MB = 20;
 
-/** Files that pages of applications may ask for by their id. Those in chats are none of them. */
+/** Files that pages of applications may load by their id. Files of messages are not among them. */
 export const mediaTable = `
   CREATE TABLE web_media (file TEXT PRIMARY KEY REFERENCES files) STRICT, WITHOUT ROWID;`;
 

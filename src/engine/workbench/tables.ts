@@ -1,7 +1,7 @@
 import { WorkbenchAppId } from "../../common/workbench.ts";
 import type { Version } from "../data/database.ts";
 
-/** By which web applications begin calls. `accounts`: whom they want called, as JSON. */
+/** Codes by which web applications start calls. `accounts` lists the people to call, as JSON. */
 export const launchCodeTable = `
   CREATE TABLE launch_codes (
     code TEXT PRIMARY KEY,
