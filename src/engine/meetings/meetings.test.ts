@@ -278,6 +278,15 @@ test("a meeting that cannot go to all chosen chats goes to none, so that nobody 
   expect(cards.filter((message) => "meetingId" in message && message.meetingId === id)).toEqual([]);
 });
 
+test("the card of a meeting is sent by the meeting alone, and passed on by nobody", async () => {
+  const id = await book();
+  await lin.ask("message/meetingcard", { meetingid: id, conid: [], userid: [CHEN], type: "forward" });
+  await chen.news();
+  const received = chen.heard("message/receiveEnd").flatMap(({ messages }) => messages);
+  const card = received.find((message) => "meetingId" in message && message.meetingId === id);
+  expect(card).toMatchObject({ isForwardableMessage: false, isCombinedableMessage: false });
+});
+
 test("a file that has grown too large since it was chosen is refused", async () => {
   const file_path = join(organisation.folder, "录像.mp4");
   writeFileSync(file_path, "");

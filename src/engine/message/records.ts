@@ -40,6 +40,14 @@ const STAYS_HERE: readonly number[] = [
   ContentType.kCompanyRedPacket,
   ContentType.kMchRedPacketMsg,
   ContentType.UNREADABLE,
+  ContentType.kVoipMeetingTextCard,
+  ContentType.kVoipMeetingMisscallCard,
+  ContentType.kVoipTovanaTextCard,
+  ContentType.kVoipTovanaMisscallCard,
+  ContentType.kVoipMeetingVideoTextCard,
+  ContentType.kVoipMeetingVideoMisscallCard,
+  ContentType.kVoipMeetingAttach,
+  ContentType.kPersonalFormMeetingStartNow,
 ];
 
 const SEND_STATUS = { sending: "sending", sent: "sendOk", failed: "sendFail" } as const;
