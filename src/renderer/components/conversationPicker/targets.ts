@@ -5,6 +5,7 @@ import {
   isCanSendMsgConversation,
   isCorpAppConversation,
   isExitConversation,
+  isExternalConv,
   isFileAssistConv,
   isMasterAloneAfterConvDismissed,
   isMvNotiConv,
@@ -36,6 +37,10 @@ export function takesForward(
   const isOfPrograms = isAppFolderConv(conversation) || isCorpAppConversation(conversation);
   return isCanSendMsgConversation(conversation) && !isOfPrograms;
 }
+
+/** To people of other companies, or to the folder with their chats. */
+export const leadsOutside = (entry: Pick<ConversationEntry, "conversationId">): boolean =>
+  isOutterConv(entry) || isExternalConv(conversation_cache.peekConv(entry.conversationId));
 
 /** A picked person also marks the chat with them. */
 export function isPicked(id: ConversationId, picked: readonly PickedTarget[], me: UserId | undefined): boolean {

@@ -6,12 +6,13 @@ import type { ChatSelection, MemberPickerOptions, MemberPickerResult } from "../
 import { agrees } from "../../lib/appHelper.ts";
 import { isNeedShowExternalShareTips } from "../../lib/conversation/rights.ts";
 import { isOutterConv } from "../../lib/conversation/rules.ts";
+import { t } from "../../lib/translator.ts";
 import { enterExternalFolder, leaveExternalFolder } from "../../store/externalFolder.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import type { ConversationList } from "../../store/modules/message/state.ts";
 import { handleMemberPickerSubmit } from "../../store/newChats.ts";
 import { type Aim, objectionTo } from "./objections.ts";
-import { takesForward } from "./targets.ts";
+import { leadsOutside, takesForward } from "./targets.ts";
 import { tell } from "./telling.ts";
 import { usePickedChats } from "./usePickedChats.ts";
 
@@ -52,13 +53,22 @@ export function useChatChoice(
     { immediate: true },
   );
   const levels = computed(() => {
+    const { filterDismissedGroup } = given().option ?? {};
     const offered = (entries: ConversationList, isInFolder: boolean) =>
-      given().option?.filterDismissedGroup ? entries.filter((entry) => takesForward(entry, isInFolder)) : entries;
+      entries.filter(
+        (entry) =>
+          (!filterDismissedGroup || takesForward(entry, isInFolder)) && !(isForCompany() && leadsOutside(entry)),
+      );
     return [offered(latest.value, false), offered(store.outerconvs, true)];
   });
 
+  /** Documents of the drive. */
+  const isForCompany = () => given().option?.pickerType === "notaroType";
+
   async function pickFound(found: UserRecord | ConversationInRow): Promise<void> {
-    if ("conversationId" in found && isOutterConv(found)) {
+    if (isForCompany() && ("conversationId" in found ? leadsOutside(found) : found.isExternal)) {
+      await tell(t("暂不支持选择外部联系人"));
+    } else if ("conversationId" in found && isOutterConv(found)) {
       keyword.value = "";
       enterExternalFolder("picker");
     } else if (await ("conversationId" in found ? toggleConversation(found) : togglePerson(found))) {

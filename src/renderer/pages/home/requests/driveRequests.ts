@@ -8,7 +8,7 @@ import { ipcInvokeMainWindow, ipcInvokeWindow, ipcSend } from "../../../../bridg
 import type { ChatSelection, MemberPickerOptions, MemberPickerResult } from "../../../../bridge/selectors.ts";
 import { UserQuerySource } from "../../../../common/codes/user.ts";
 import { profileShowMode } from "../../../../common/windowConfig.ts";
-import { ask, toast } from "../../../lib/appHelper.ts";
+import { appHelper, toast } from "../../../lib/appHelper.ts";
 import { getConvDisplayName } from "../../../lib/conversation/conversationNames.ts";
 import { t } from "../../../lib/translator.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
@@ -150,7 +150,8 @@ async function tellOutcome({ message = "", missed = [] }: Partial<DriveWishes["c
     return { name, reason };
   });
   const words = wordsForMissed(await Promise.all(named));
-  await ask({ type: "info", title: t("提示"), message: words, buttons: [t("我知道了")] });
+  // In a window of its own: the document has the person's eyes, and the main window would cover it.
+  appHelper.getContext().dialogBox.show({ type: "info", title: t("提示"), message: words, buttons: [t("我知道了")] });
 }
 
 // Discussions of documents
