@@ -6,7 +6,7 @@ import { dragTo } from "./dragTo.ts";
 import { callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
-import { boxOf, rowOf, textIn } from "./writing.ts";
+import { boxOf, paste as pastePicture, rowOf, SCREENSHOT, textIn } from "./writing.ts";
 import { read, text, type Written } from "./written.ts";
 
 const written =
@@ -49,6 +49,16 @@ test("copied places, files and several messages are pasted whole, once and in or
   await eventually(async () => expect(await clipboardAs("text/uri-list")).toMatch(/^file:\/\/.+\.docx\r\n$/));
   await paste();
   await boxOf(page).locator("file-blot").waitFor();
+  await boxOf(page).fill("");
+
+  // A picture is one at once, also before other programs can have it as they need it.
+  await pastePicture(page, SCREENSHOT);
+  await boxOf(page).locator("img").waitFor();
+  await page.keyboard.press("Control+A");
+  await page.keyboard.press("Control+X");
+  await eventually(async () => expect(await clipboardAs("image/png")).toMatch(/^.PNG/));
+  await paste();
+  await boxOf(page).locator("img").waitFor();
   await boxOf(page).fill("");
 
   await cards[0]!.click();

@@ -156,11 +156,11 @@ export interface HostRequests
   /** Copies or pastes in the asking window, as the keys do. */
   edit: { args: [role: "copy" | "paste"]; answer: void };
   /**
-   * Copies a file. `marks`, by type, can be read only by pages of the client when it is pasted. `picture`, a PNG in
-   * base64, is what other programs get instead of the file.
+   * Copies a file. `marks`, by type, can be read only by pages of the client when it is pasted. Of a picture other
+   * programs get a PNG instead of the file.
    */
   copy_file_to_clipboard: {
-    args: [copy: { file: string; marks: Record<string, string>; picture?: string }];
+    args: [copy: { file: string; marks: Record<string, string>; isPicture: boolean }];
     answer: void;
   };
   /** For pages without the focus. Others can use the browser's clipboard. */

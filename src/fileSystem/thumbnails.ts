@@ -9,8 +9,8 @@ import { hasContent } from "./places.ts";
 const MAKER = join(import.meta.dirname, "makeThumbnail.ts");
 const MADE_WITHIN_MS = 30_000;
 
-/** For a message, or for a window that shows the picture alone. */
-export type ThumbnailSize = "card" | "window";
+/** For a message, for a window that shows the picture alone, or a PNG of the full size for other programs. */
+export type ThumbnailSize = "card" | "window" | "whole";
 
 /** One at a time, because the whole picture is decoded into memory. */
 const inTurn = createQueue(1);

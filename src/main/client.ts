@@ -126,7 +126,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
     dataDir: options.dataDir,
     chosen,
     invoke: bridge.addonInvoke,
-    copy: shell.copyFile,
+    clipboard: shell,
     webViews: shell.webViews,
   });
   const desktopServed = firstShown.then(async () => {

@@ -26,7 +26,7 @@ serveLocalFiles({
   dataDir: at("data"),
   chosen: new Set([at("usb"), at("home/saved")]),
   invoke,
-  copy: () => {},
+  clipboard: { copyFile() {}, finishCopy() {} },
   webViews: { lend: () => {} },
 });
 const ask = (name: string, ...paths: string[]) =>

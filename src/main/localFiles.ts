@@ -1,5 +1,5 @@
-import { createHash } from "node:crypto";
-import { cp, readFile, realpath, stat } from "node:fs/promises";
+import { createHash, randomUUID } from "node:crypto";
+import { cp, readFile, realpath, rm, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, sep } from "node:path";
 import { freePlace } from "../fileSystem/places.ts";
 import { makeThumbnail } from "../fileSystem/thumbnails.ts";
@@ -19,12 +19,12 @@ interface Surroundings {
   /** Files and folders that the person has named in the desktop's dialogs, pasted or dropped. */
   chosen: ReadonlySet<string>;
   invoke: NativeBridge["addonInvoke"];
-  copy: Shell["copyFile"];
+  clipboard: Pick<Shell, "copyFile" | "finishCopy">;
   webViews: Pick<ShellWebViews, "lend">;
 }
 
 /** Pages open and copy only what the client keeps, what it has loaded or sent, and what the person has chosen. */
-export function serveLocalFiles({ table, dataDir, chosen, invoke, copy, webViews }: Surroundings): void {
+export function serveLocalFiles({ table, dataDir, chosen, invoke, clipboard, webViews }: Surroundings): void {
   async function allowed(path: string, use: "read" | "write"): Promise<string> {
     if (!isAbsolute(path)) throw new Error(`Not the path of a file: ${path}`);
     const file = use === "read" ? await realpath(path) : await placeOf(path);
@@ -48,13 +48,24 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, copy, webViews
     return copy;
   }
 
+  async function asPng(picture: string): Promise<Buffer> {
+    if (/\.png$/i.test(picture)) return readFile(picture);
+    const copy = join(dataDir, "screen_shot", "viewed", `${randomUUID()}.png`);
+    await makeThumbnail(picture, copy, "whole");
+    return readFile(copy).finally(() => rm(copy));
+  }
+
   table.answer({
     viewable_picture: async (_, path) => viewable(await allowed(path, "read")),
     open_file: async (_, path) => open(await allowed(path, "read")),
     show_item_in_folder: async (_, path) => showInFolder(await allowed(path, "read")),
     ondragstart: async ({ window }, { file, rect, marks }) =>
       window.dragFile({ path: await allowed(file, "read"), area: rect, marks }),
-    copy_file_to_clipboard: async (_, { file, ...more }) => copy({ path: await allowed(file, "read"), ...more }),
+    copy_file_to_clipboard: async (_, { file, ...more }) => {
+      const path = await allowed(file, "read");
+      clipboard.copyFile({ path, ...more });
+      if (more.isPicture) clipboard.finishCopy(path, await asPng(path).catch(() => undefined));
+    },
     lend_picture: async ({ window }, view, place, address, path) =>
       webViews.lend(window, view, place, address, await allowed(path, "read")),
     read_chosen_file: async (_, path) => readFile(await allowed(path, "read"), "base64"),

@@ -9,8 +9,8 @@ export interface CopiedFile {
   path: string;
   /** By type. Our own pages read them when it is pasted; to other programs they say nothing. */
   marks: Record<string, string>;
-  /** As PNG in base64: what other programs get in place of the file. */
-  picture?: string;
+  /** Other programs get a PNG in place of the file. They wait for `finishCopy`. */
+  isPicture: boolean;
 }
 
 const NAMES = [
@@ -28,7 +28,7 @@ const WHOLE = 0x1fff_ffff;
 /** Another program has to hand over what it has copied, and may hang. */
 const PATIENCE_MS = 1000;
 
-type Offer = [type: number, data: Buffer];
+type Offer = [type: number, data: Buffer | Promise<Buffer | undefined>];
 
 /** Does what pages cannot: copies files as file managers do, and serves those that do not have the focus. */
 export class Clipboard {
@@ -36,6 +36,9 @@ export class Clipboard {
   readonly #names: Record<(typeof NAMES)[number], number>;
   readonly #owner: XWindow;
   #offers: Offers = new Map();
+  /** The copied picture that is still being made ready. */
+  #awaited = "";
+  #finish: (picture: Buffer | undefined) => void = () => {};
   #heard: (event: XEvent) => void = () => {};
   #latestRead: Promise<string> = Promise.resolve("");
 
@@ -59,7 +62,7 @@ export class Clipboard {
   }
 
   /** Until something else is copied, wherever that is. */
-  copyFile({ path, marks, picture }: CopiedFile): void {
+  copyFile({ path, marks, isPicture }: CopiedFile): void {
     const address = pathToFileURL(path).href;
     const asFile: Offer[] = [
       [this.#names["x-special/gnome-copied-files"], Buffer.from(`copy\n${address}`)],
@@ -68,8 +71,20 @@ export class Clipboard {
     ];
     this.#offer([
       [this.#names["chromium/x-web-custom-data"], packed(marks)],
-      ...(picture ? [[this.#names["image/png"], Buffer.from(picture, "base64")] satisfies Offer] : asFile),
+      ...(isPicture ? [[this.#names["image/png"], this.#pictureOf(path)] satisfies Offer] : asFile),
     ]);
+  }
+
+  #pictureOf(path: string): Promise<Buffer | undefined> {
+    this.#finish(undefined);
+    const { promise, resolve } = Promise.withResolvers<Buffer | undefined>();
+    this.#awaited = path;
+    this.#finish = resolve;
+    return promise;
+  }
+
+  finishCopy(path: string, picture: Buffer | undefined): void {
+    if (path === this.#awaited) this.#finish(picture);
   }
 
   write(text: string): void {

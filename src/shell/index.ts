@@ -201,6 +201,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     listCaptureSources: async (asker) => (await captureSources()).listCaptureSources(await handleOf(asker)),
     drawCaptureSource: async (id) => (await captureSources()).drawCaptureSource(id),
     copyFile: (file) => order("copyFile", file),
+    finishCopy: (path, picture) => order("finishCopy", path, picture),
     writeClipboard: (text) => order("writeClipboard", text),
     readClipboard: () => ask((question) => order("readClipboard", question)),
     pathOfFile: ({ id }, file) => ask<string>((question) => orderWindow(id, "askPath", question, file)),

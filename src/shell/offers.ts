@@ -1,8 +1,8 @@
 import type { XClient, XEvent } from "x11";
 import { ask } from "./xConnection.ts";
 
-/** What other programs can have of us, by its type: dragged, or from the clipboard. */
-export type Offers = ReadonlyMap<number, Buffer>;
+/** What other programs can have of us, by its type: dragged, or from the clipboard. They wait for what is not ready. */
+export type Offers = ReadonlyMap<number, Buffer | Promise<Buffer | undefined>>;
 
 const REPLACE = 0;
 const APPEND = 2;
@@ -16,9 +16,9 @@ export async function atomsOf<Name extends string>(x: XClient, names: readonly N
 }
 
 /** Answers a program that wants to know what there is, or to have it. `list`: the type under which it asks for that. */
-export function give(x: XClient, offers: Offers, list: number, event: XEvent): void {
+export async function give(x: XClient, offers: Offers, list: number, event: XEvent): Promise<void> {
   const { requestor, selection, target, property, time } = event;
-  const offer = offers.get(target);
+  const offer = await offers.get(target);
   const given = property || target;
   if (target === list) x.ChangeProperty(REPLACE, requestor, given, ATOM, 32, [...offers.keys()]);
   else if (offer) put(x, offer, requestor, given, target);

@@ -63,6 +63,7 @@ export interface Orders {
   offerSelection: [text: string];
   askIdleMs: [question: number];
   copyFile: [file: CopiedFile];
+  finishCopy: [path: string, picture: Uint8Array | undefined];
   writeClipboard: [text: string];
   readClipboard: [question: number];
   hideMenu: [];

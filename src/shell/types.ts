@@ -226,6 +226,8 @@ export interface Shell {
   drawCaptureSource(id: string): Promise<Buffer | undefined>;
   /** Puts a file on the clipboard, for every program that takes files. */
   copyFile(file: CopiedFile): void;
+  /** With the picture for which other programs wait, as PNG. Nothing when there is none. */
+  finishCopy(path: string, picture: Buffer | undefined): void;
   writeClipboard(text: string): void;
   /** Empty when there is none. */
   readClipboard(): Promise<string>;

@@ -164,6 +164,7 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
   askIdleMs: async (question) => report("answered", question, await system.idleMs()),
   offerSelection: async (text) => (await import("./primarySelection.ts")).offerPrimarySelection(text),
   copyFile: async (file) => (await clipboard()).copyFile(file),
+  finishCopy: async (path, picture) => (await clipboard()).finishCopy(path, picture && Buffer.from(picture)),
   writeClipboard: async (text) => (await clipboard()).write(text),
   readClipboard: async (question) => report("answered", question, await (await clipboard()).read()),
   quit,

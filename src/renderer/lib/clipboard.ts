@@ -17,7 +17,7 @@ export async function copyText(text: string): Promise<void> {
 }
 
 /** PNG, because every program takes it. Rejects when the file is no picture. */
-export async function pngOf(path: string): Promise<Blob> {
+async function pngOf(path: string): Promise<Blob> {
   const picture = await loadPicture(path);
   const canvas = new OffscreenCanvas(picture.naturalWidth, picture.naturalHeight);
   canvas.getContext("2d")?.drawImage(picture, 0, 0);

@@ -87,7 +87,7 @@ export async function copyMsgFile(shown: Shown): Promise<void> {
   const marks = () => markOf({ ...shown.message, fileLocalPath: path });
   const copying = isPicture
     ? clipboardCopyImage(path)
-    : ipcInvoke("copy_file_to_clipboard", { file: relativeToAbsolute(path), marks: marks() });
+    : ipcInvoke("copy_file_to_clipboard", { file: relativeToAbsolute(path), marks: marks(), isPicture: false });
   await copying.catch((cause) => {
     error(`copying the file of ${shown.message.messageId} failed, ${cause}`);
     toast(t("复制失败"));

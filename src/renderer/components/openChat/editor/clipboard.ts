@@ -1,6 +1,5 @@
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
-import { pngOf } from "../../../lib/clipboard.ts";
 import { type Content, openEmbed, type Piece, plainTextOf } from "../../../lib/content/content.ts";
 import { piecesOfSpokenText } from "../../../lib/content/richText.ts";
 import { driveCardOf } from "../../../lib/drive/clipboard.ts";
@@ -81,16 +80,11 @@ async function offerFile({ key, content: { ops } }: Copied): Promise<void> {
   const embed = openEmbed(only.insert);
   const { fileLocalPath } = recordOf(...embed);
   if (!fileLocalPath) return;
-  try {
-    const picture = embed[0] === "image" ? await pngOf(fileLocalPath) : undefined;
-    await ipcInvoke("copy_file_to_clipboard", {
-      file: relativeToAbsolute(fileLocalPath),
-      marks: { [COPY_MARK]: key },
-      picture: picture && new Uint8Array(await picture.arrayBuffer()).toBase64(),
-    });
-  } catch (cause) {
-    error(`[clipboard] other programs get no file, ${cause}`);
-  }
+  await ipcInvoke("copy_file_to_clipboard", {
+    file: relativeToAbsolute(fileLocalPath),
+    marks: { [COPY_MARK]: key },
+    isPicture: embed[0] === "image",
+  }).catch((cause) => error(`[clipboard] other programs get no file, ${cause}`));
 }
 
 /** `otherwise`: for what another client or another program has copied. */
