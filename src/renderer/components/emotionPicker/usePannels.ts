@@ -84,7 +84,7 @@ const updateOf = (pannelIndex: number) => ({ action: "update", pageIndex: pannel
 function builtInPannels(): BuiltInPannel[] {
   const { pindo_emotion, emoji } = getEmotionData();
   const pannel = (groupId: BuiltInPannel["groupId"], index: number, icon: string, emotions: typeof emoji) => ({
-    ...{ groupId, index, localGroupId: 0 as const, status: "success" as const, emotions },
+    ...{ groupId, index, status: "success" as const, emotions },
     groupIconPath: `${IMAGES}/${icon}@2x.png`,
     emojis: Object.entries(emotions).map(([key, value]) => ({ key, value })),
   });

@@ -16,7 +16,6 @@ interface Pannel {
 
 export interface BuiltInPannel extends Pannel {
   groupId: "pindo_emotion" | "emoji";
-  localGroupId: 0;
   status: "success";
   emotions: EmotionTable;
   /** The table in its order, by picture and name. */
@@ -43,7 +42,6 @@ export type StickerStatus = (typeof StickerStatus)[keyof typeof StickerStatus];
 export type EmotionPannel = BuiltInPannel | StickerPannel;
 
 export interface Emotions {
-  pannelsPath: string;
   pannelList: readonly EmotionPannel[];
   /** Local files, by the address of each picture. */
   filePathMap: Readonly<Record<string, string>>;
@@ -70,7 +68,7 @@ const LARGEST_FILE = 1024 * 1024;
 const THERE_ALREADY = 23;
 const FULL = 24;
 
-export const noEmotions = (): Emotions => ({ pannelsPath: "", pannelList: [], filePathMap: {} });
+export const noEmotions = (): Emotions => ({ pannelList: [], filePathMap: {} });
 
 export const isStickerPannel = (pannel: EmotionPannel | undefined): pannel is StickerPannel =>
   pannel !== undefined && pannel.status !== "success";

@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import type { FavoriteMessage, MsgKvsUpdate, PageFile, PageMessage } from "../../../../bridge/pageMessage.ts";
-import { ContentType, MessageSource, RetryState } from "../../../../common/codes/message.ts";
+import { ContentType, MessageSource } from "../../../../common/codes/message.ts";
 import { Event } from "../../../lib/event.ts";
 import { createFileLoad, type FileLoad } from "../../../lib/message/transferTasks.ts";
 import { useMessage } from "../Message.ts";
@@ -100,7 +100,6 @@ test("an update waits for its message, again and again, but not for ever and not
   };
   for (const id of ["1", "2"]) {
     store.beforeUpdateMsgKvs(update(id, sideHistoryFile));
-    expect(store.retryState).toBe(RetryState.Idle);
     come(id);
     vi.runOnlyPendingTimers();
     expect(files.entries.at(-1)?.name).toBe("新");

@@ -139,14 +139,6 @@ export function listPushes(
           updateVoiceMessageReadStatus(eventData.conversationId, eventData.messageIdList);
         }
         break;
-      case "initialData/conversationDidBeginLoading":
-      case "initialData/conversationDidEndLoading":
-        state.isFetchingConvsFirstly = eventName === "initialData/conversationDidBeginLoading";
-        break;
-      case "initialData/messageDidBeginLoading":
-      case "initialData/messageDidEndLoading":
-        state.isFetchingMessagesFirstly = eventName === "initialData/messageDidBeginLoading";
-        break;
       case "profile/authSaasServiceSuccessNoti":
         loading.fetchOuterConversations();
         loading.updateOuterConvLastMessage();

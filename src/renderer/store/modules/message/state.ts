@@ -1,7 +1,6 @@
 import { computed, customRef, type Ref, toRaw, watch } from "vue";
 import type { TemplateConversation } from "../../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../../bridge/ids.ts";
-import { RetryState } from "../../../../common/codes/message.ts";
 import { paced } from "../../../../common/paced.ts";
 import { type Emotions, noEmotions } from "./emotions.ts";
 import { type HistoryState, noHistory } from "./history.ts";
@@ -36,15 +35,12 @@ export interface MessageState extends ConversationLists, HistoryState {
   listReading: "running" | "done" | "failed";
   /** Reading the whole list would keep engine and page busy for a while. */
   isLongList: boolean;
-  isFetchingConvsFirstly: boolean;
-  isFetchingMessagesFirstly: boolean;
   appstatus: boolean;
   winIsFocused: boolean;
   /** This person has not signed in here before. */
   firstLoginAccount: boolean;
   emotions: Emotions;
   retryTaskMap: readonly RetryTask[];
-  retryState: RetryState;
   isReadReceiptMode: boolean;
 }
 
@@ -60,15 +56,12 @@ export function startState(): MessageState {
     saasServiceSucess: false,
     listReading: "running",
     isLongList: false,
-    isFetchingConvsFirstly: false,
-    isFetchingMessagesFirstly: false,
     appstatus: true,
     winIsFocused: true,
     firstLoginAccount: false,
     emotions: noEmotions(),
     ...noHistory(),
     retryTaskMap: [],
-    retryState: RetryState.Idle,
     isReadReceiptMode: false,
   };
 }

@@ -4,7 +4,7 @@ import { broadcast } from "../../../../bridge/ipcBridge.ts";
 import type { MessageRecord } from "../../../../bridge/message.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { MsgKvsUpdate, PageFile, PageMessage } from "../../../../bridge/pageMessage.ts";
-import { MessageSource, RetryState } from "../../../../common/codes/message.ts";
+import { MessageSource } from "../../../../common/codes/message.ts";
 import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
 import { Event } from "../../../lib/event.ts";
 import { getMsgUniqid } from "../../../lib/message/records.ts";
@@ -57,14 +57,9 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
   function feed(updates: MsgKvsUpdate[]): void {
     const waiting = state.retryTaskMap.map(({ task, retryCount }) => ({ task, retryCount: retryCount + 1 }));
     const tasks = [...waiting, ...updates.map((task) => ({ task, retryCount: 0 }))];
-    state.retryState = RetryState.Handle;
     state.retryTaskMap = [];
-    try {
-      const left = tasks.filter(({ task }) => !rewriteLists(state, merging(task), task.source));
-      state.retryTaskMap = left.filter(({ retryCount }) => retryCount <= MOST_RETRIES);
-    } finally {
-      state.retryState = RetryState.Idle;
-    }
+    const left = tasks.filter(({ task }) => !rewriteLists(state, merging(task), task.source));
+    state.retryTaskMap = left.filter(({ retryCount }) => retryCount <= MOST_RETRIES);
     clearTimeout(retry);
     if (state.retryTaskMap.length > 0) retry = setTimeout(consumeRetryTask, RETRY_AFTER_MS);
   }
