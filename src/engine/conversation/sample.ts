@@ -110,7 +110,7 @@ const groups: Group[] = [
   },
 ];
 
-/** Each pair has a chat of its own. */
+/** Pairs of people with a single chat. */
 const pairs: [one: string, other: string, talksADay: number][] = [
   ["linxiaoyu", "chenzhiyuan", 0.8],
   ["linxiaoyu", "zhouruotong", 0.6],
@@ -129,12 +129,12 @@ const pairs: [one: string, other: string, talksADay: number][] = [
 
 const DAY = 24 * 60 * 60;
 const DAYS = 28;
-/** Voices of the last days wait to be heard. */
+/** Voice messages of the last days have not been played yet. */
 const UNHEARD_DAYS = 7;
 const FIRST_HOUR = 9;
 const HOURS = 9;
 
-/** Weeks in which the people of a new organisation have talked to each other. */
+/** Adds four weeks of conversations between the people of a new organisation. */
 export function addConversations(organisation: Writer): void {
   addApplications(organisation);
   const now = Math.floor(Date.now() / 1000);
@@ -226,7 +226,7 @@ interface Talking {
   now: number;
 }
 
-/** Spread over the working hours of four weeks; where people talk every day, the last talk has just ended. */
+/** Distributes conversations over the working hours of four weeks. In lively chats the last one has just ended. */
 function talk(organisation: Writer, { room, members, talks, talksADay, now }: Talking): Said[] {
   const fitting = talks.filter(
     (lines) => members.length === 1 || lines.every(({ speaker }) => speaker < members.length),
@@ -239,7 +239,7 @@ function talk(organisation: Writer, { room, members, talks, talksADay, now }: Ta
       ? now - (5 + members.length) * 60
       : onWorkday(now, DAYS - Math.floor((index / count) * DAYS), hour);
     const lines = fitting[(index + members.length) % fitting.length]!;
-    // Who begins is another one each time.
+    // Each conversation begins with another person.
     const turned = members.map((_, place) => members[(place + index) % members.length]!);
     return lines.map(
       ({ speaker, text }, place): Said => ({
@@ -252,7 +252,7 @@ function talk(organisation: Writer, { room, members, talks, talksADay, now }: Ta
   }).flat();
 }
 
-/** What would fall on a weekend was said on the Friday before. */
+/** A weekend is replaced by the Friday before. */
 function onWorkday(now: number, daysAgo: number, hour: number): number {
   const date = new Date(now * 1000);
   date.setDate(date.getDate() - daysAgo);
@@ -261,7 +261,7 @@ function onWorkday(now: number, daysAgo: number, hour: number): number {
   return date.setHours(hour, 0, 0, 0) / 1000;
 }
 
-/** Somebody who comes back finds a few things unread, one of them meant for her. */
+/** Marks almost everything as read: a few messages stay unread, one of them a mention. */
 function readAlmostAll(organisation: Writer, me: UserId): void {
   const now = newestNumber(organisation);
   organisation.run`UPDATE seats SET read_to = ${now}, marks_seen_to = ${now}`;

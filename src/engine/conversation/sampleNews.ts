@@ -10,7 +10,7 @@ import { articlesWritten } from "../sites/announcements.ts";
 import { type RoomId, roomOf } from "./rooms.ts";
 import { seatAtOwnRooms } from "./seats.ts";
 
-/** Answers whoever writes to it. */
+/** The assistant, an application that answers messages. */
 export const ASSISTANT_APP = 3001;
 
 const apps = [
@@ -39,7 +39,7 @@ export function addApplications(organisation: Writer): void {
   }
 }
 
-/** What applications and assistants have told one person. */
+/** Messages from applications to one person. */
 export function assistantsNews(organisation: Writer, me: UserId, now: number): Said[] {
   seatAtOwnRooms(organisation, me);
   const from = (conversationId: string, sender: string, daysAgo: number, content: MessageContent): Said => ({

@@ -1,6 +1,6 @@
 /**
- * Short talks between people called a, b, c and so on. "@b" mentions one of them, "@0" everybody, "[微笑]" is a face,
- * and a line that begins with "!" is no text but a picture, a file or the like.
+ * Short conversations between people called a, b, c and so on. "@b" mentions one of them, "@0" everybody, and "[微笑]" is
+ * an emoticon. A line that begins with "!" stands for a picture, a file or the like.
  */
 export const projectTalks = read(`
 a 早上好，今天的重点是核心库的第三轮迁移演练，十点开始

@@ -2,7 +2,7 @@ import type { UserId } from "../../bridge/ids.ts";
 import type { DepartmentId } from "../../bridge/people.ts";
 import { openOrganisation } from "../data/organisation.ts";
 
-/** What an administrator does to the directory while people use it. */
+/** Changes the directory as an administrator would, while clients are running. */
 export function administrator(organisationFile: string) {
   const organisation = openOrganisation(organisationFile);
   return {

@@ -1,7 +1,7 @@
 import type { MediaHolder, MediaOrder } from "../../bridge/media.ts";
 import type { Client } from "./client.ts";
 
-/** Stands for the window that holds a client's calls: does what the engine orders, without any device. */
+/** Replaces the window of a call: answers the engine's orders without any device. */
 export function openCallWindow(client: Client, answer: (order: MediaOrder) => number = () => 0) {
   const orders: (MediaOrder & { holder: MediaHolder })[] = [];
   client.onPush("media/order", ({ holder, orderId, order }) => {
@@ -11,7 +11,7 @@ export function openCallWindow(client: Client, answer: (order: MediaOrder) => nu
   return orders;
 }
 
-/** As whoever closes that window. Nothing for somebody who talks to nobody. */
+/** Leaves the call, as closing the window does. Does nothing for somebody who is in none. */
 export async function leaveTalk(client: Client): Promise<void> {
   const { roomId } = await client.ask("voip/getCurrentRoom");
   if (roomId) await client.ask("voip/closeVoipRoom", { roomId, reason: 1 });

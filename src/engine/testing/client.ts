@@ -14,14 +14,14 @@ export const PASSWORD = "qinghe123";
 export interface Client {
   dataDir: string;
   ask<Name extends Command>(command: Name, args?: ArgsOf<Name>): Promise<ResultOf<Name>>;
-  /** What this client has heard under a name so far. */
+  /** All pushes with this name so far. */
   heard<Name extends keyof Pushes>(name: Name): Pushes[Name][];
-  /** Does something at each push of a name, from now on. */
+  /** Calls `heard` for each push with this name from now on. */
   onPush<Name extends keyof Pushes>(name: Name, heard: (push: Pushes[Name]) => void): void;
-  /** The names of what it has heard since it was asked last, once everything announced by now has arrived. */
+  /** The names of all pushes since the last call. Waits until everything that was announced has arrived. */
   news(): Promise<string[]>;
   signIn(account: string): Promise<void>;
-  /** The code that the desktop showed last. */
+  /** The last code that was shown as a notice. */
   lastCode(): Promise<string>;
   stop(): Promise<void>;
 }
@@ -31,7 +31,7 @@ export function createOrganisation() {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-organisation-"));
   const file = join(folder, "organisation.db");
   const clients: Promise<Client>[] = [];
-  /** One after the other: the start of a thread does not say whose it is. */
+  /** One client at a time, because the start of a thread does not tell to which client it belongs. */
   const client = (name: string): Promise<Client> => {
     const started = Promise.resolve(clients.at(-1)).then(() => startClient(join(folder, name), file));
     clients.push(started);
@@ -41,7 +41,7 @@ export function createOrganisation() {
     folder,
     file,
     client,
-    /** A client of their own for somebody. */
+    /** Starts a client and signs somebody in. */
     async signedIn(account: string): Promise<Client> {
       const own = await client(account);
       await own.signIn(account);
@@ -54,7 +54,7 @@ export function createOrganisation() {
   };
 }
 
-/** An engine without windows. */
+/** Starts an engine without windows. */
 export async function startClient(dataDir: string, organisationFile: string): Promise<Client> {
   const thread = new Promise<Worker>((resolve) => process.once("worker", resolve));
   const engine = openEngine({ dataDir, organisationFile, trial: true });

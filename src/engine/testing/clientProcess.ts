@@ -1,7 +1,7 @@
 import { createInterface } from "node:readline";
 import { openEngine } from "../index.ts";
 
-/** A client in a process of its own: takes calls as lines, and writes answers and pushes as lines. */
+/** Runs a client in a process of its own. It reads calls as lines, and writes answers and pushes as lines. */
 const [dataDir = "", organisationFile = ""] = process.argv.slice(2);
 const engine = openEngine({ dataDir, organisationFile, trial: true });
 if (engine.initKelvoSDK("{}") !== 0) process.exit(1);

@@ -1,4 +1,4 @@
-/** A document of A4 pages, each with its number in the middle. */
+/** Makes a PDF with A4 pages that show their numbers. */
 export function drawPdf(pageCount: number): Buffer {
   const numbers = Array.from({ length: pageCount }, (_, index) => index + 1);
   const drawn = numbers.map((number) => `BT /F 200 Tf 200 350 Td (${number}) Tj ET`);

@@ -1,4 +1,4 @@
-/** What a client that obeys no rule hands to others. Tests of engine and pages use the same tables. */
+/** Contents that a faulty client could send. Tests of engine and pages use the same tables. */
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import { roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
@@ -62,7 +62,7 @@ export const malformedContents: [what: string, given: object][] = [
 
 const content = (contentType: unknown, fields: object) => JSON.stringify({ contentType, ...fields });
 
-/** Contents that never passed the engine's check, as they stand in the organisation's file. */
+/** Invalid contents that are already in the organisation's file. */
 export const damagedContents: [what: string, stored: string][] = [
   ["nothing", ""],
   ["no JSON", "{"],
@@ -98,7 +98,7 @@ export const damagedContents: [what: string, stored: string][] = [
 
 const anyone = { sender: "20000002", uin: "20000002", conversationId: "R:1", time: 1e300 };
 
-/** Of the right form, and odd all the same: pages have to do with them. */
+/** Valid but unusual contents, which pages have to show. */
 export const oddContents: [what: string, stored: string][] = [
   ["a picture wider than the world", content(1, { url: "x", width: 1e300, height: 1e-300, size: 1e300 })],
   ["a sticker without a picture", content(29, { width: 1, height: 1e300 })],
@@ -125,7 +125,7 @@ export const oddContents: [what: string, stored: string][] = [
   ["an empty line", content(1011, {})],
 ];
 
-/** Puts any content into a conversation and tells everybody, as if its sender's client had done so. */
+/** Adds any content to a conversation without a check, and announces it. */
 export function writeUnchecked(
   organisation: Organisation,
   { conversationId, sender, stored }: { conversationId: ConversationId; sender: UserId; stored: string },

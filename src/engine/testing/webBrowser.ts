@@ -7,7 +7,7 @@ export interface WebPage {
   text: string;
 }
 
-/** Keeps cookies by host, and follows where it is sent. */
+/** A simple browser: keeps cookies for each host and follows redirects. */
 export function newBrowser(language = "zh-CN") {
   const jars = new Map<string, Map<string, string>>();
   const jarOf = (address: string) => {
@@ -34,7 +34,7 @@ export function newBrowser(language = "zh-CN") {
   return { open, jarOf };
 }
 
-/** As a client opens a page for its person. */
+/** Opens a page as the client does for a person who is signed in. */
 export async function openSignedIn(client: Client, userId: UserId, url: string) {
   const browser = newBrowser();
   const { data: check } = await client.ask("workbench/checkOAuth", { url });

@@ -4,7 +4,7 @@ import { addPicture } from "../profile/pictures.ts";
 import { lastingAddress } from "../sites/addresses.ts";
 import { drawIcon, type Sign } from "./icons.ts";
 
-/** Those that do more than answer from a table. */
+/** Applications with code of their own, see `LiveApp`. */
 export const SampleApp = { leave: 4001, rooms: 4002, attendance: 4003, news: 4004 } as const;
 
 const OFFICE = { id: 1, name: "办公协同", place: 2 };
@@ -17,9 +17,9 @@ interface SampleEntry {
   icon: [Sign, ground: number];
   group?: number;
   home?: string;
-  /** Draws its key figures. */
+  /** Shows figures on the workbench. */
   hasFigures?: boolean;
-  /** What it answers to each item of its menu. An item with several below it has them in a record of its own. */
+  /** Answers to the items of its menu. An item with a submenu has an object with the answers of that. */
   answers?: Answers;
 }
 
@@ -112,7 +112,7 @@ const apps: SampleEntry[] = [
   },
 ];
 
-/** These were there before there was a workbench. */
+/** Applications that exist since before there was a workbench. They get icons and menus. */
 const older: [AppId, SampleEntry["icon"], Answers][] = [
   [3001, ["messageSquareText", 6], {}],
   [
@@ -133,7 +133,7 @@ const older: [AppId, SampleEntry["icon"], Answers][] = [
   ],
 ];
 
-/** Chosen on their phones by all who have one. */
+/** Applications that everybody in the sample has pinned. */
 const CHOSEN = [SampleApp.rooms, SampleApp.attendance, 3003, 3002, 4009];
 
 export function addSampleApps(organisation: Writer): void {

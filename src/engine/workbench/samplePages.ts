@@ -16,12 +16,12 @@ const attendanceMenu = [
   item("更多", {
     subButtons: [
       item("请假申请", { type: 2, url: lastingAddress("leave", "/new") }),
-      item("外勤打卡", { type: 8 }), // takes a picture of the place
+      item("外勤打卡", { type: 8 }), // takes a photo
     ],
   }),
 ];
 
-/** What makes applications of those that only had a name. */
+/** Adds menus, pages and content to sample applications. */
 export function addSamplePages(organisation: Writer): void {
   addSuperiors(organisation);
   addMeetingRooms(organisation);
