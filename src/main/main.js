@@ -6,7 +6,5 @@ import { join } from "node:path";
 process.env.NODE_COMPILE_CACHE ??= join(import.meta.dirname, "../../node_modules/.cache/host");
 enableCompileCache(process.env.NODE_COMPILE_CACHE);
 
-const { prepareShellThread } = await import("../shell/thread.ts");
-const shellThread = prepareShellThread();
 const { start } = await import("./start.ts");
-await start(process.argv.slice(2), shellThread);
+await start(process.argv.slice(2));

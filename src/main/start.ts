@@ -1,23 +1,16 @@
 import { flushCompileCache } from "node:module";
 import { join } from "node:path";
 import { failureOf } from "../common/trouble.ts";
-import { startShell } from "../shell/index.ts";
-import type { ShellThread } from "../shell/thread.ts";
+import { startOwnBrowser } from "../shell/ownBrowser.ts";
 import { callDevices } from "./callDevices.ts";
 import { gpuMode } from "./gpuMode.ts";
 import { claimInstance } from "./instance.ts";
 import { readOptions, type StartOptions } from "./options.ts";
 
 /** The browser takes longest to start, so it comes before all that does not decide about it. */
-export async function start(args: string[], shellThread: ShellThread): Promise<void> {
+export async function start(args: string[]): Promise<void> {
   const options = optionsOrEnd(args);
-  const instance = await claimInstance(options.dataDir, args.at(-1)).catch(async (error) => {
-    const { tellFailure } = await import("./failure.ts");
-    tellFailure(failureOf(error), !options.trial);
-  });
-  if (!instance) process.exit();
-
-  const shell = startShell(shellThread, {
+  const shellOptions = {
     profileDir: join(options.dataDir, "browser"),
     pagesDir: join(import.meta.dirname, "../../dist"),
     localDir: options.dataDir,
@@ -25,7 +18,20 @@ export async function start(args: string[], shellThread: ShellThread): Promise<v
     switches: gpuMode.switches,
     callDevices: callDevices(options.trial, process.env),
     debuggingPort: options.trial,
+  };
+  const begin = async () => {
+    const instance = await claimInstance(options.dataDir, args.at(-1));
+    return instance && { instance, browser: startOwnBrowser(shellOptions) };
+  };
+  const begun = await begin().catch(async (error) => {
+    const { tellFailure } = await import("./failure.ts");
+    tellFailure(failureOf(error), !options.trial);
   });
+  if (!begun) process.exit();
+
+  const { instance, browser } = begun;
+  const { startShell } = await import("../shell/index.ts");
+  const shell = startShell(browser, shellOptions);
   const { startClient } = await import("./client.ts");
   await startClient(options, instance, shell);
   flushCompileCache(); // a client that is killed later leaves it to the next start all the same

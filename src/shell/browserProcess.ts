@@ -104,15 +104,20 @@ export interface BrowserOptions {
   hasExtensions?: boolean;
   /** Opens the debugging port on loopback, for tests that look into the windows. */
   debuggingPort: boolean;
+  /** Beside the variables of this process. */
+  env?: NodeJS.ProcessEnv;
 }
 
 /** It is asked to end by whoever ends the display, or the session on it. */
 export type BrowserEnd = "asked" | "failed";
 
-export interface Browser {
-  devtools: DevTools;
+export interface BrowserProcess {
   process: ChildProcess;
   exited: Promise<BrowserEnd>;
+}
+
+export interface Browser extends BrowserProcess {
+  devtools: DevTools;
 }
 
 /**
@@ -124,8 +129,16 @@ const GTK_PATH = [join(import.meta.dirname, "gtk"), process.env.GTK_PATH].filter
 const PROGRAM = process.env.KELVO_BROWSER ?? "chromium";
 const AS_ROOT = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
 
+/** A browser that is driven by the thread that starts it. */
 export function startBrowser(options: BrowserOptions): Browser {
-  const { profileDir, firstPage, switches, preferences, language, hasExtensions, debuggingPort } = options;
+  const browser = launchBrowser(options, ["pipe", "pipe"]);
+  const [, , , toBrowser, fromBrowser] = browser.process.stdio;
+  return { ...browser, devtools: new DevTools(toBrowser as Writable, fromBrowser as Readable) };
+}
+
+/** `pipes`: where it reads its orders, and where it writes its answers. */
+export function launchBrowser(options: BrowserOptions, pipes: ["pipe", "pipe"] | [number, number]): BrowserProcess {
+  const { profileDir, firstPage, switches, preferences, language, hasExtensions, debuggingPort, env } = options;
   endLeftover(profileDir);
   rmSync(join(profileDir, PORT_FILE), { force: true });
   writePreferences(profileDir, preferences);
@@ -142,13 +155,11 @@ export function startBrowser(options: BrowserOptions): Browser {
       `--app=${firstPage}`,
     ],
     {
-      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
-      env: { ...process.env, GTK_PATH, ...(language && { LANGUAGE: language }) },
+      stdio: ["ignore", "ignore", "ignore", ...pipes],
+      env: { ...process.env, ...env, GTK_PATH, ...(language && { LANGUAGE: language }) },
     },
   );
-  const [, , , toBrowser, fromBrowser] = browser.stdio;
   return {
-    devtools: new DevTools(toBrowser as Writable, fromBrowser as Readable),
     process: browser,
     exited: new Promise((resolve) => {
       browser.once("exit", (code) => {

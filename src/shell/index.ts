@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { Worker } from "node:worker_threads";
 import type { Display } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import { type Failure, failureOf } from "../common/trouble.ts";
@@ -8,6 +9,7 @@ import { isSessionOver } from "./desktopBus.ts";
 import { askForFiles, askWithButtons, filtersOf, isFileChooserOffered } from "./desktopDialogs.ts";
 import { idleSeconds } from "./desktopIdle.ts";
 import { centred, displayMatching, displayNearest } from "./displays.ts";
+import { type OwnBrowser, ownFolders } from "./ownBrowser.ts";
 import type {
   FromPage,
   OrderMessage,
@@ -15,27 +17,31 @@ import type {
   ReportMessage,
   Reports,
   SenderKind,
+  ShellThreadData,
   WindowOrders,
   WorkerOptions,
 } from "./protocol.ts";
-import type { ShellThread } from "./thread.ts";
 import type { MenuListeners, PageRequests, Sender, Shell, ShellDialogs, ShellWindow, WindowOptions } from "./types.ts";
 import { createWebViews } from "./webViews/index.ts";
 import type { XWindow } from "./xConnection.ts";
 
+const ENDS_WITHIN_MS = 3000;
+
 /** Nobody needs them at the start. */
 const captureSources = () => import("./captureSources.ts");
 
-/** Starts the browser. Windows can be opened at once, displays asked for when the shell is ready. */
-export function startShell({ worker, start }: ShellThread, options: WorkerOptions): Shell {
-  start.postMessage(options);
+/** Windows can be opened at once, displays asked for when the shell is ready. */
+export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
+  const worker = new Worker(new URL("./worker.ts", import.meta.url), {
+    workerData: { options, pipes: browser.pipes } satisfies ShellThreadData,
+    env: { ...process.env, ...ownFolders(options) },
+  });
   const windows = new Map<WindowId, AppWindow>();
   const questions = new Map<number, (answer: never) => void>();
   const ready = Promise.withResolvers<{ debuggingPort: number | undefined }>();
   const lost = Promise.withResolvers<Failure | undefined>();
-  const ended = Promise.withResolvers<void>();
   let displays: Display[] = [];
-  let browserPid = 0;
+  let hasStarted = false;
   let requests: PageRequests | undefined;
   let lastId = 0;
   let lastQuestion = 0;
@@ -92,10 +98,10 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
   }
 
   const reports: { [Name in keyof Reports]: (...args: Reports[Name]) => void } = {
-    ready: (found, browser) => {
+    ready: (found, debuggingPort) => {
       displays = found;
-      browserPid = browser.pid;
-      ready.resolve(browser);
+      hasStarted = true;
+      ready.resolve({ debuggingPort });
     },
     failed: (reason) => {
       if (!quitting) lost.resolve({ reason });
@@ -135,12 +141,6 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     },
     hotKeyPressed: (accelerator) => hotKeyListener?.(accelerator),
     screenSaved: (isSaved) => saverListener?.(isSaved),
-    browserEnded: async (end) => {
-      ended.resolve();
-      const hadStarted = browserPid > 0;
-      const isExpected = hadStarted && (end === "asked" || (await isSessionOver()));
-      if (!quitting) lost.resolve(isExpected ? undefined : { reason: "The browser has ended" });
-    },
     answered: (question, answer) => {
       questions.get(question)?.(answer as never);
       questions.delete(question);
@@ -150,7 +150,10 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
   worker.on("error", (error) => {
     if (!quitting) lost.resolve({ ...failureOf(error), reason: `The shell has failed: ${error.stack}` });
   });
-  worker.on("exit", () => ended.resolve());
+  browser.exited.then(async (end) => {
+    const isExpected = hasStarted && (end === "asked" || (await isSessionOver()));
+    if (!quitting) lost.resolve(isExpected ? undefined : { reason: "The browser has ended" });
+  });
 
   const handleOf = ({ id }: ShellWindow) => ask<XWindow>((question) => orderWindow(id, "askHandle", question));
   const dialogs: ShellDialogs = {
@@ -172,7 +175,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     const id = ++lastId;
     order("open", id, options);
     const window = new AppWindow(id, options, {
-      processId: () => browserPid,
+      processId: () => browser.process.pid ?? 0,
       centre: (size, at) => centred(size, displays, at),
       ask,
       order: (name, ...args) => orderWindow(id, name, ...args),
@@ -246,7 +249,9 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     quit: async () => {
       quitting = true;
       order("quit");
-      await Promise.all([ended.promise, foreign.quit()]);
+      const tooLong = setTimeout(() => browser.process.kill("SIGKILL"), ENDS_WITHIN_MS);
+      await Promise.all([browser.exited, foreign.quit()]);
+      clearTimeout(tooLong);
     },
   };
 }

@@ -1,7 +1,6 @@
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
-import type { BrowserEnd } from "./browserProcess.ts";
 import type { CopiedFile } from "./clipboard.ts";
 import type { DraggedFile } from "./fileDrag.ts";
 import type { Sender, WindowOptions } from "./types.ts";
@@ -87,7 +86,7 @@ export type SenderKind = Sender["kind"];
 
 /** What the worker tells the host's thread. */
 export interface Reports {
-  ready: [displays: Display[], browser: { pid: number; debuggingPort: number | undefined }];
+  ready: [displays: Display[], debuggingPort: number | undefined];
   failed: [reason: string];
   displays: [displays: Display[]];
   screenSaved: [isSaved: boolean];
@@ -107,7 +106,6 @@ export interface Reports {
   filesAsked: [id: WindowId, field: FileField];
   acceleratorPressed: [id: WindowId, accelerator: string];
   hotKeyPressed: [accelerator: string];
-  browserEnded: [end: BrowserEnd];
   answered: [question: number, answer: unknown];
 }
 
@@ -127,6 +125,17 @@ export interface CallDevices {
   areAllowed: boolean;
   /** For others than those of the machine. */
   switches: string[];
+}
+
+/** Open files of this process. */
+export interface BrowserPipes {
+  toBrowser: number;
+  fromBrowser: number;
+}
+
+export interface ShellThreadData {
+  options: WorkerOptions;
+  pipes: BrowserPipes;
 }
 
 export interface WorkerOptions {

@@ -1,17 +1,18 @@
-import { parentPort } from "node:worker_threads";
+import { Socket } from "node:net";
+import { parentPort, workerData } from "node:worker_threads";
 import type { Display } from "../bridge/geometry.ts";
 import { PAGE_ORIGIN } from "../common/wire.ts";
 import { debuggingPortOf } from "./browserProcess.ts";
 import { Clipboard } from "./clipboard.ts";
+import { DevTools } from "./devtools.ts";
 import { FileDrags } from "./fileDrag.ts";
 import { followFileFields, pathOfHeldFile } from "./fileFields.ts";
 import { HotKeys } from "./hotKeys.ts";
 import { createMenuOrders } from "./menuOrders.ts";
-import { browser, options } from "./ownBrowser.ts";
 import { hearPages } from "./pageMessages.ts";
 import { serveRequests } from "./pageRequests.ts";
 import { type Page, pageOfSession, pageOfWindow, pages } from "./pages.ts";
-import type { OrderMessage, Orders, WindowOrders } from "./protocol.ts";
+import type { OrderMessage, Orders, ShellThreadData, WindowOrders } from "./protocol.ts";
 import { report } from "./report.ts";
 import { readDisplays, scaleFactor, toPixels, toUnits } from "./scale.ts";
 import { createWindowLife } from "./windowLife.ts";
@@ -21,6 +22,11 @@ import { WindowSystem } from "./windowSystem.ts";
  * Drives the browser and the window system. Both want answers within milliseconds, which the host's own thread could
  * not promise while it works.
  */
+
+const { options, pipes } = workerData as ShellThreadData;
+const fromBrowser = new Socket({ fd: pipes.fromBrowser, writable: false });
+fromBrowser.on("close", () => process.exit()); // the host hears of the browser's end by itself
+const devtools = new DevTools(new Socket({ fd: pipes.toBrowser, readable: false }), fromBrowser);
 
 const system = await WindowSystem.connect({
   changed: (window, state) => {
@@ -38,12 +44,6 @@ const system = await WindowSystem.connect({
   screenSaved: (isSaved) => report("screenSaved", isSaved),
 }).catch((error) => {
   report("failed", `There is no display to open windows on: ${error.message}`);
-  process.exit();
-});
-
-const { devtools } = browser;
-browser.exited.then((end) => {
-  report("browserEnded", end);
   process.exit();
 });
 
@@ -178,12 +178,9 @@ async function takeDisplay(wanted: Display["id"]): Promise<Buffer> {
 }
 
 /** Our own pages keep their storage; they have no cookies. */
-async function quit() {
+function quit() {
   life.stopOpening();
   devtools.send("Browser.close", {}).catch(() => {});
-  const tooLong = setTimeout(() => browser.process.kill("SIGKILL"), 3000);
-  await browser.exited;
-  clearTimeout(tooLong);
 }
 
 parentPort?.on("message", async (message: OrderMessage) => {
@@ -202,10 +199,7 @@ parentPort?.on("message", async (message: OrderMessage) => {
 
 let displays = life.start().then((session) => readDisplays(system, devtools, session));
 try {
-  report("ready", await displays, {
-    pid: browser.process.pid ?? 0,
-    debuggingPort: options.debuggingPort ? debuggingPortOf(options.profileDir) : undefined,
-  });
+  report("ready", await displays, options.debuggingPort ? debuggingPortOf(options.profileDir) : undefined);
 } catch (error) {
   report("failed", `The browser did not start: ${error}`);
 }
