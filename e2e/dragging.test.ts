@@ -72,6 +72,7 @@ test("a picture dragged to another chat stands there once, and not also as a fil
   const box = boxOf(page);
   await box.locator("img").waitFor();
   expect(await box.locator("[draggable=true]").count()).toBe(1);
+  await box.and(page.locator(":focus")).waitFor(); // until the chat is open the keys only write
   await page.keyboard.press("Enter");
   await eventually(async () => expect(await callsOf(page, "message/sendMessage")).toMatchObject([{ image: {} }]));
 });
@@ -139,6 +140,7 @@ test("several picked messages dragged to another chat by one of them stand there
   await cards[1]!.click({ modifiers: ["Shift"] });
   await dragTo(cards[1]!, rowOf(page, "周若彤"));
   await boxOf(page).locator("forward-blot").waitFor();
+  await boxOf(page).and(page.locator(":focus")).waitFor();
   await page.keyboard.press("Enter");
   const forwardMessages = ["一", "二"].map((content) => ({ texts: [{ content }] }));
   await eventually(async () =>

@@ -3,6 +3,7 @@
  * the client ends, its lines end too, and then nothing stays held down.
  */
 import { createInterface } from "node:readline";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { XTest } from "x11";
 import type { Bounds, Point, Size } from "../bridge/geometry.ts";
 import type { RemoteOperation } from "../bridge/media.ts";
@@ -23,6 +24,8 @@ export interface PlayerLine {
  * it would delete a whole text. The other side repeats what is held there.
  */
 const KEY_HELD_FOR_MS = 250;
+/** A click gives the keys to another window, which takes the desktop a moment: the first letter would go astray. */
+const KEYS_FOLLOW_CLICK_WITHIN_MS = 100;
 const WHEEL_STEP = 120;
 const NUM_LOCK = 16;
 const [LEFT, MIDDLE, RIGHT, UP, DOWN] = [1, 2, 3, 4, 5];
@@ -44,6 +47,7 @@ const heldButtons = new Set<number>();
 /** By the code that the other side knows the key by: the layout may change before it comes up. */
 const heldKeys = new Map<number, { place: number; timer?: NodeJS.Timeout }>();
 let turned = 0;
+let clickedAt = Number.NEGATIVE_INFINITY;
 
 const play = (type: number, detail: number, { x, y }: Point = { x: 0, y: 0 }) =>
   device.FakeInput(type, detail, 0, 0, x, y);
@@ -58,6 +62,7 @@ function moveTo({ xPos, yPos }: { xPos: number; yPos: number }, picture: Size, a
 function press(button: number, isDown: boolean): void {
   if (heldButtons.has(button) === isDown) return;
   play(isDown ? device.ButtonPress : device.ButtonRelease, button);
+  clickedAt = performance.now();
   if (isDown) heldButtons.add(button);
   else heldButtons.delete(button);
 }
@@ -117,6 +122,8 @@ async function obey({ operations, picture }: PlayerLine): Promise<void> {
   for (const operation of operations) {
     if (operation.opType === OPERATION_TYPE.key) {
       const { keyOp, keyCode } = operation;
+      const wait = clickedAt + KEYS_FOLLOW_CLICK_WITHIN_MS - performance.now();
+      if (wait > 0) await sleep(wait);
       if (keyOp === KEY_TYPE.UP) release(keyCode);
       else hold(keyCode, placeOfKey(keyCode, keys, state));
     } else {

@@ -21,20 +21,25 @@ export function useTyping() {
     return isWithPerson && !store.showMultiSelectCheckbox ? conversation?.conversationId : undefined;
   });
 
+  /** News that come meanwhile are newer than any answer. */
+  let news = 0;
+
   /** A message that has come ends its writing, also when the news of that was lost. */
   watch(
     [chatId, () => store.currentConversation?.lastMessageId],
     async ([conversationId]) => {
       status.value = 0;
+      const known = ++news;
       if (!conversationId) return;
       const { code, data } = await request("conversation/getMemberTypingStatusInConversation", { conversationId });
-      if (code === 0 && chatId.value === conversationId) status.value = data.userTypeStatus[0]?.typeStatus ?? 0;
+      if (code === 0 && news === known) status.value = data.userTypeStatus[0]?.typeStatus ?? 0;
     },
     { immediate: true },
   );
 
   usePushes(({ eventName, eventData }) => {
     if (eventName !== "conversation/memberTypingStatusDidChange") return;
+    news++;
     if (eventData.conversationId !== chatId.value) status.value = 0;
     else if (eventData.typeStatus in texts) status.value = eventData.typeStatus;
   });
