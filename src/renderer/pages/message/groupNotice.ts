@@ -15,7 +15,7 @@ export function writeNotice(group: ConversationRecord): void {
   if (!tellMuted(group)) windowManager.showPublicBoard({ type: "edit", noticeConversation: group });
 }
 
-/** It can be changed in the same window. */
+/** Opens the notice of a group. It can be edited in the same window. */
 export async function readNotice(group: ConversationRecord): Promise<void> {
   if (tellMuted(group)) return;
   await windowManager.showPublicBoard({ type: "view", noticeConversation: group, ...(await besideWindow()) });
@@ -27,7 +27,7 @@ function tellMuted(group: ConversationRecord): boolean {
   return message !== "";
 }
 
-/** Beside this window, or inside it where there is no room. */
+/** A place beside this window, or inside it if there is no room. */
 async function besideWindow(): Promise<Point> {
   const [{ x, y, width }, { workArea }, isFull] = await Promise.all([
     ipcInvoke("get_current_window_bounds"),

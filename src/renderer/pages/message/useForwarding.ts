@@ -4,7 +4,7 @@ import { chooseChats } from "../../store/chatChoice.ts";
 import { forwardTo, sendLink } from "../../store/forwarding.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 
-/** What other windows have sent from here: they may close before it has arrived. */
+/** Forwards messages for other windows, which may close before the messages have arrived. */
 export function useForwarding(): void {
   const sendLog = (items: ChatTarget[], path: string) => useMessage().sendLogMessage({ items, path });
 

@@ -5,7 +5,7 @@ import { isAdminMsg } from "../../lib/message/kinds.ts";
 import { t } from "../../lib/translator.ts";
 import { useContact } from "../../store/modules/Contact.ts";
 
-/** What pushes about messages mean beyond the lists, which the store keeps by itself. */
+/** Handles the effects of pushes that do not concern lists, which the store updates. */
 export function usePagePushes(): void {
   usePushes(({ eventName, eventData }) => {
     if (eventName === "message/receiveEnd" && eventData.messages.some(isAdminMsg)) readSettingsAgain();
@@ -13,7 +13,7 @@ export function usePagePushes(): void {
   });
 }
 
-/** Administrators write when they have changed something. */
+/** A message of the administration may mean that settings have changed. */
 async function readSettingsAgain(): Promise<void> {
   await corpConfig.updateCorpConfig();
   await useContact().getNameRules();

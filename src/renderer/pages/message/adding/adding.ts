@@ -19,7 +19,7 @@ import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import { askForReason } from "./invitation.ts";
 
-/** The chat to which people are being added, whatever is open meanwhile. */
+/** The chat to which people are being added. Another one may be open by now. */
 export const addingTo = shallowRef<ConversationRecord>();
 const isStarting = ref(false);
 
@@ -31,7 +31,7 @@ export function mayAdd(conversation: ConversationRecord, peer?: Partial<UserReco
   return isSingleConversation(conversation) && !peer?.isUserDeleted && !isMvNotiConv(conversation);
 }
 
-/** Whoever may not is told why before anybody is picked. */
+/** Opens the picker. People without the right are told why before that. */
 export async function startAdding(conversation: ConversationRecord): Promise<void> {
   if (isStarting.value) return;
   isStarting.value = true;
@@ -56,7 +56,7 @@ async function hasRoom(conversation: ConversationRecord): Promise<boolean> {
   return false;
 }
 
-/** Whether it is done with. After a refusal, which has been explained, those who were picked stay. */
+/** Answers whether the picker can close. After a refusal, which was explained, the picked people stay. */
 export async function addPicked(started: ConversationRecord, picked: readonly UserInRow[]): Promise<boolean> {
   const conversation = conversation_cache.getConv(started.conversationId) ?? started;
   const { conversationId, memberList } = conversation;
@@ -78,7 +78,7 @@ export async function addPicked(started: ConversationRecord, picked: readonly Us
     const message = t("需创建一个新的外部群才能支持添加外部联系人加入到群聊");
     if (!(await agrees({ title: "", message, buttons: [t("取消"), t("创建")] }))) return false;
   }
-  // Whoever may do neither by now is refused by the engine, which says why.
+  // A person who has lost both rights by now is refused by the engine, with a reason.
   const standing = standingOf(conversation, me());
   const mustAsk = !may("addMembers", standing) && may("askToAddMembers", standing);
   if (mustAsk) return askForReason(conversationId, userIds);

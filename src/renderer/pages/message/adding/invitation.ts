@@ -8,17 +8,17 @@ import { windowManager } from "../../../lib/windowManager.ts";
 
 type Invitation = StoredValues[typeof kvname.inviteReason];
 
-/** Of the open window. */
+/** The invitation in the open window. */
 let latest: Invitation | undefined;
 
-/** Those who manage the group decide. The window that sends the request reads from the store whom it is about. */
+/** Opens the window for asking the group's managers. It reads the picked people from the store. */
 export async function askForReason(conversationId: ConversationId, userIds: UserId[]): Promise<boolean> {
   if (latest && latest.conversationId !== conversationId) {
-    // It comes to the front, to be ended first: nobody who was picked for another group is forgotten.
+    // The window of another group comes to the front first, so that its picked people are not lost.
     await windowManager.showInviteReasonWin(() => askForReason(conversationId, userIds));
     return true;
   }
-  // Whoever has thought of somebody else before sending it means all of them.
+  // People that were picked before the request is sent are included.
   const earlier = latest?.conversationId === conversationId ? latest.userIdArr : [];
   const invitation: Invitation = {
     message: t("群主或群管理员已启用“群聊邀请确认”，邀请联系人进群可向群主或群管理员描述原因"),
@@ -34,7 +34,7 @@ export async function askForReason(conversationId: ConversationId, userIds: User
     return false;
   }
   await windowManager.showInviteReasonWin(() => {
-    // The window may have closed just as the next invitation was stored.
+    // The window may have been closed while the next invitation was being stored.
     if (latest !== invitation) return;
     latest = undefined;
     removeAsync(kvname.inviteReason);

@@ -7,10 +7,10 @@ import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { useUser } from "../../../store/modules/User.ts";
 
-/** Whoever only passes through on the way to another conversation asks nothing of the engine. */
+/** Conversations that are only passed by keys cause no requests. */
 const STAYS_AFTER_MS = 300;
 
-/** Looking into a conversation brings its people up to date, and counts as a contact with them. */
+/** When a conversation is opened, updates the records of its people and counts a contact with them. */
 export function useVisit(openedId: () => ConversationId | undefined): void {
   watch(openedId, (id, _, onCleanup) => {
     const timer = id && setTimeout(() => visit(id), STAYS_AFTER_MS);

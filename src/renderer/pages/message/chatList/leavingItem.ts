@@ -9,9 +9,9 @@ import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 
 export interface LeavingHelpers {
-  /** Lets an owner choose who comes after. */
+  /** Opens the choice of the next owner. */
   handOver: (group: ConversationRecord) => void;
-  /** What the group is called. Another one may be open: a question has to say which it means. */
+  /** The name of the group, for questions. Another one may be open. */
   nameIt: () => string;
 }
 

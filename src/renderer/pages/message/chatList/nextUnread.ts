@@ -1,7 +1,7 @@
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import type { ConversationEntry, ConversationList } from "../../../store/modules/message/state.ts";
 
-/** The unread conversation that follows in the list. Nobody is led to muted ones. */
+/** The next unread conversation in the list. Muted ones are left out. */
 export function nextUnread(
   entries: ConversationList,
   after: ConversationId | undefined,

@@ -10,20 +10,20 @@ export interface RowState {
   conversation: ConversationRecord;
   lastMessage?: LastMessage;
   draft: string;
-  /** The last message that has failed to reach the engine. */
+  /** The text of the last message that could not be sent. */
   unsent?: string;
-  /** One for each important contact who has written. */
+  /** One mark for each important contact who has written. */
   importantMarks: readonly string[];
   isOpen: boolean;
-  /** It is open in front of somebody. */
+  /** The conversation is open and visible. */
   isRead: boolean;
-  /** What lies in the folder of other companies cannot be opened without the cloud service. */
+  /** The cloud service is not authorised, so the folder of other companies cannot be opened. */
   isLocked: boolean;
 }
 
 /** The second line of a row. */
 export interface Preview {
-  /** In red, before everything else. */
+  /** Shown in red, before the text. */
   marks: string[];
   text: string;
   isUnheard: boolean;
@@ -64,7 +64,7 @@ function marksOf({ conversation, lastMessage, importantMarks, isOpen }: RowState
   ];
 }
 
-/** Who said what last. */
+/** The last message, with its sender. */
 function spoken(
   message: LastMessage | undefined,
   me: UserId | undefined,

@@ -39,7 +39,7 @@ const NEVER_UNREAD: (ConversationType | undefined)[] = [
   ConversationType.Meeting,
 ];
 
-/** What can be done with a conversation from outside. */
+/** The menu of a conversation in the list. */
 export async function rowMenu(conversation: ConversationRecord, helpers: LeavingHelpers): Promise<Item[]> {
   const { conversationId, isStickied, isCollect, isBlocked, unreadCount } = conversation;
   const store = useMessage();
@@ -95,7 +95,7 @@ export async function rowMenu(conversation: ConversationRecord, helpers: Leaving
     .flatMap((items, at): Item[] => (at > 0 ? [{ type: "separator" }, ...items] : items));
 }
 
-/** What opens a window of the group's own. */
+/** Entries that open a window about the group. */
 async function groupItems(conversation: ConversationRecord, userId: UserId): Promise<(Item | false)[]> {
   const isGone = isDismissGroupConversation(conversation);
   const isOutside = isExternalConv(conversation);
@@ -120,7 +120,7 @@ async function copyId(id: ConversationId): Promise<void> {
   toast(t("复制成功"));
 }
 
-/** Rows follow the engine's pushes; only a failure has to be told. */
+/** Shows a failure. After a success the rows are updated by pushes. */
 async function explain(done: Promise<boolean>): Promise<void> {
   if (!(await done)) toast(t("操作失败"));
 }

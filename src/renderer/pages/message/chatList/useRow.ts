@@ -22,7 +22,7 @@ import { isFolder } from "../../../store/switching/folders.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 import { previewOf } from "./preview.ts";
 
-/** All that a row shows. It lives as long as its conversation is in sight: a late answer finds no other row. */
+/** The contents of a row. They belong to one conversation, so a late answer cannot appear in another row. */
 export function useRow(entry: () => ConversationEntry) {
   const store = useMessage();
   const isSeen = useIsSeen();
@@ -43,7 +43,7 @@ export function useRow(entry: () => ConversationEntry) {
   const importantMarks = shallowRef<string[]>([]);
   const draft = ref("");
   watch(conversation, read, { immediate: true });
-  /** A folder names the conversation inside, which may come later than its message. */
+  /** A folder shows the name of the conversation inside, which may be loaded later than its message. */
   const isPlaceKnown = computed(() => {
     const id = isFolder(entry()) && lastMessage.value?.conversationId;
     return !id || store.entryOf(id) !== undefined;
@@ -57,13 +57,13 @@ export function useRow(entry: () => ConversationEntry) {
   function read() {
     const shown = conversation.value;
     if (!shown) {
-      // It has just left the list, which is about to be drawn again.
+      // The conversation was just removed from the list, which will be redrawn.
       if (!store.entryOf(entry().conversationId)) return;
       warn(`[convCache] not find: ${entry().conversationId}`);
       store.refreshConversationById(entry().conversationId);
       return;
     }
-    /** Something newer may have been read meanwhile. */
+    /** Applies an answer, unless a newer one has come before it. */
     const take = async <Answer>(target: Ref<Answer>, answer: Promise<Answer>) => {
       const found = await answer;
       if (conversation.value === shown) target.value = found;
@@ -86,7 +86,7 @@ export function useRow(entry: () => ConversationEntry) {
   // People
 
   const said = computed(() => lastMessage.value?.lastMessageText);
-  /** Where the last message was said: folders show those of others. */
+  /** The conversation of the last message. In a folder it is another one than the row's. */
   const place = computed(() => {
     const id = lastMessage.value?.conversationId;
     return id && id !== entry().conversationId ? conversation_cache.getConv(id) : conversation.value;
@@ -103,7 +103,7 @@ export function useRow(entry: () => ConversationEntry) {
   ]);
   watch(() => importantUsers.value.map((id) => speakerName(id)).join(), read);
 
-  /** One name only: there shall be room for what was said. */
+  /** Only one name, to leave room for the message. */
   function speakerName(id: UserId): string {
     if (isOutterConv(entry()) && id === me.value) return t("我");
     return nameInConversation(personOf(id), viewer.value, place.value, true);

@@ -7,7 +7,7 @@ import { isOfTextBox, readDrop } from "../../../store/dragging.ts";
 import { isFolder } from "../../../store/switching/folders.ts";
 import { openConversation } from "../../../store/switching/opening.ts";
 
-/** What is dropped on a conversation opens it, and stands in its text box. */
+/** Content that is dropped on a conversation opens it, and is put into its text box. */
 export function useRowDrops() {
   const litId = ref<ConversationId>();
 

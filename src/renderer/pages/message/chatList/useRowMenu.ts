@@ -8,10 +8,10 @@ import { conversation_cache } from "../../../lib/conversationCache.ts";
 import type { ConversationEntry } from "../../../store/modules/message/state.ts";
 import { rowMenu } from "./rowMenu.ts";
 
-/** A row is marked as long as its menu is open. */
+/** Opens the menu of a row, which is highlighted meanwhile. */
 export function useRowMenu(handOver: (group: ConversationRecord) => void = () => {}) {
   const markedId = ref<ConversationId>();
-  /** It stays, for the questions that the menu leads to. */
+  /** Kept after the menu has closed, for questions about the chosen action. */
   const concerned = shallowRef<ConversationRecord>();
   const { title } = useTitle(() => concerned.value);
 

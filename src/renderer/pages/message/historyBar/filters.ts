@@ -1,15 +1,12 @@
 import type { UserId } from "../../../../bridge/ids.ts";
 import { startOfDay, timeBefore } from "../../../lib/times.ts";
 
-/**
- * What a tab beside a chat shows only. Each change is a new object. `FilesTab` and `PicturesTab` get it as the prop
- * `filters`, next to `conversation` and `isShown`.
- */
+/** The filters of a tab. Each change makes a new object. `FilesTab` and `PicturesTab` get it as the prop `filters`. */
 export interface HistoryFilters {
-  /** Seconds; 0 is no limit. */
+  /** In seconds; 0 for no limit. */
   startTime: number;
   sender?: UserId;
-  /** All of them. Pictures have none. */
+  /** All words have to match. Pictures have no words. */
   words: readonly string[];
 }
 
@@ -25,7 +22,7 @@ const RANGES = {
 } as const;
 export type Range = keyof typeof RANGES;
 
-/** From the beginning of that day on. */
+/** The beginning of the first day. */
 export function startOfRange(range: Range, now = Date.now()): number {
   return Number(startOfDay(timeBefore(now, RANGES[range]))) / 1000;
 }

@@ -7,8 +7,8 @@ import type { HistoryFilters } from "./filters.ts";
 const PAGE = 20;
 
 /**
- * What was found in a conversation, page by page, the newest first. Each page is asked for by the time where the one
- * before has ended: what is recalled or written meanwhile moves none.
+ * Searches a conversation, page by page, the newest hits first. Each page begins at the time at which the last one has
+ * ended, so that new and recalled messages do not move it.
  */
 export function hitsIn(
   conversationId: ConversationId,
@@ -39,7 +39,7 @@ export function hitsIn(
       if (!last) counted(totalSize);
       const older = messages.filter(({ sequence }) => !last || sequence < last.sequence);
       for (const message of older) found.set(message.messageId, message);
-      // Of one second there may be more than fit on a page.
+      // There may be more messages within one second than fit on a page.
       if (older.length > 0 || messages.length < PAGE) return older.reverse();
     }
   };

@@ -6,13 +6,13 @@ import { t } from "../../../lib/translator.ts";
 
 interface Month {
   year: number;
-  /** From 0. */
+  /** Counted from 0. */
   month: number;
-  /** The first message of each day that has any. */
+  /** The first message of each day with messages. */
   firsts: ReadonlyMap<number, MessageId>;
 }
 
-/** On which days of a month something was said. */
+/** The days of a month that have messages. */
 export function useMessageDays(conversationId: () => ConversationId) {
   const shown = shallowRef<Month>();
 

@@ -9,7 +9,7 @@ const MOST_PEOPLE = 5;
 const namesOf = ({ name, py, account, englishName, remarkName }: Member): string =>
   [name, py, account, englishName, remarkName].join(" ");
 
-/** What the word that is being typed may mean: a member, or a part of what was said. */
+/** Suggestions for the typed word: members, or a search for the word itself. */
 export function useSuggestions(
   conversation: ConversationRecord,
   typed: () => string,
@@ -18,10 +18,10 @@ export function useSuggestions(
   const members = shallowRef<Member[]>([]);
   const keys = computed(() => buildKeyWordsList(members.value));
   const people = shallowRef<Member[]>([]);
-  /** Of several words the last one: it is the one in question. */
+  /** The last of several words, which is the one being typed. */
   const word = computed(() => typed().trim().split(/\s+/).at(-1) ?? "");
   const isOpen = ref(false);
-  /** After the people comes the word. */
+  /** The number of the active suggestion. The word itself comes after the people. */
   const active = ref(0);
 
   async function readMembers(): Promise<void> {
@@ -38,7 +38,7 @@ export function useSuggestions(
       const isMeant = await loadKeySearch();
       if (asked !== word.value || !offersPeople()) return;
       const found = members.value.filter((_, at) => isMeant(keys.value[at]!.key, asked));
-      // Enter takes the first: not somebody who only says something like it of themselves.
+      // People whose names match come first, because Enter takes the first one. Others only match by another field.
       const { called = [], others = [] } = Object.groupBy(found, (one) =>
         isMeant(namesOf(one), asked) ? "called" : "others",
       );

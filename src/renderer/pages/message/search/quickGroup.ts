@@ -6,11 +6,11 @@ import { userPool } from "../../../lib/userPool.ts";
 
 interface Named {
   people: UserRecord[];
-  /** Words that are nobody's name. */
+  /** Words that match nobody's name. */
   unknown: string[];
 }
 
-/** Who stands in the search field. Nothing when it is one word, or no names at all: then something is looked for. */
+/** The people in the search field. Nothing for a single word or for text without names: that is searched instead. */
 export async function peopleNamed(listed: UserRecord[], words: string): Promise<Named | undefined> {
   if (!words) return { people: listed, unknown: [] };
   if (listed.length + namesIn(words).length < 2) return undefined;

@@ -8,7 +8,7 @@ import { openFound, openWith } from "../../../store/switching/found.ts";
 import { openConversation } from "../../../store/switching/opening.ts";
 import { openUnreadOrHide, showRow } from "../../../store/switching/steps.ts";
 
-/** Notifications, searches and other windows lead into conversations. */
+/** Opens conversations for notices, searches and other windows. */
 export function useJumps(): void {
   async function openNotified(id: ConversationId): Promise<void> {
     if (!(await openConversation(id))) return;

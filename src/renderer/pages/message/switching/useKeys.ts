@@ -23,7 +23,7 @@ const ACTIONS: Record<string, () => void> = {
   "Alt+KeyC": () => ipcSend("hideMainWindow"),
 };
 
-/** The keys of the page, wherever in it the focus is, and also when nothing has it. */
+/** Shortcuts of the page, wherever the focus is. */
 export function useKeys(isInFront: () => boolean): void {
   function pressed(event: KeyboardEvent): void {
     const { ctrlKey, metaKey, altKey, shiftKey, code, key, repeat } = event;
@@ -33,7 +33,7 @@ export function useKeys(isInFront: () => boolean): void {
     if (!action || !isInFront() || topDialog()) return;
     event.preventDefault();
     event.stopPropagation();
-    // A key that is held down opens and closes nothing over and over.
+    // A held key must not open and close the bar again and again.
     if (!repeat || action !== toggleHistory) action();
   }
   addEventListener("keydown", pressed, { capture: true });

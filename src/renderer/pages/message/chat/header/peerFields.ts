@@ -5,13 +5,13 @@ import type { VisibleFields } from "../../../../components/profileCard/visibleFi
 export interface PeerField {
   kind: "phone" | "email" | "department" | "position";
   value: string;
-  /** Where the directory shows it, from the top down. */
+  /** The department to show in the directory, with those above it, from the top down. */
   departmentIds?: DepartmentId[];
 }
 
 type Peer = Pick<UserRecord, "phone" | "emailAddr" | "position" | "unitName" | "unitId" | "allDepartmentInfo">;
 
-/** What the organisation wants said of a colleague beside their name. Of other units the unit is enough. */
+/** The fields that the organisation has chosen for this place. For people of other units only the unit is shown. */
 export function peerFields(
   peer: Peer,
   shown: CorpInfo,

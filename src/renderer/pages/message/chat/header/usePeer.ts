@@ -10,12 +10,14 @@ import { userPool } from "../../../../lib/userPool.ts";
 import { useUser } from "../../../../store/modules/User.ts";
 import { unitMixin } from "../../../../store/unitMixin.ts";
 
-/** Whoever only passes through on the way to another chat asks nothing of the engine. */
+/** Chats that are only passed by keys cause no requests. */
 const STAYS_AFTER_MS = 300;
 
 const ownUnits = new Map<UserId | undefined, DepartmentId>();
 
-/** It changes as seldom as the organisation. None may mean that the directory is still on its way. */
+/**
+ * Read once, because it hardly ever changes. An empty answer is not kept, because the directory may still be loading.
+ */
 async function readOwnUnit(): Promise<DepartmentId | null> {
   const me = useUser().currUserInfo.userId;
   const unitId = ownUnits.get(me) ?? (await unitMixin.getCurrUserUnitId());
@@ -23,7 +25,7 @@ async function readOwnUnit(): Promise<DepartmentId | null> {
   return unitId;
 }
 
-/** The other person of a chat with their departments, and what the organisation wants said of them. */
+/** The other person of a chat, with their departments and the fields for the header. */
 export function usePeer(userId: () => UserId) {
   const peer = shallowRef<UserRecord>();
   const shown: Ref<CorpInfo> = shallowRef({});
@@ -33,7 +35,7 @@ export function usePeer(userId: () => UserId) {
     const [found] = await Promise.all([userPool.getByUserId(id, { needDeparts: true }), readShown()]);
     if (id !== userId()) return;
     peer.value = found;
-    // Where the directory is hidden, the main window knows the departments of whoever was looked up.
+    // In a hidden directory, only the main window knows the departments.
     if (!found?.allDepartmentInfo?.length) {
       ipcInvoke("invoke_window_with_type", WindowType.main, "getHiddenUserDepartment");
     }

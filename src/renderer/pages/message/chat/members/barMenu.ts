@@ -10,7 +10,7 @@ import { t } from "../../../../lib/translator.ts";
 import { currentViewer } from "../../../../store/viewer.ts";
 import type { Member } from "./barRows.ts";
 
-/** What can be done with all members of this group. */
+/** The menu for all members of a group. */
 export function barMenu(
   members: readonly Member[],
   group: ConversationRecord,

@@ -5,11 +5,11 @@ import { t } from "../../../../lib/translator.ts";
 export type Member = MemberDisplayRecord;
 export type Person = Member & { userType: Exclude<UserType, typeof UserType.kApp | typeof UserType.kRobot> };
 
-/** Stands above those whom it names. */
+/** A title above some of the members. */
 export interface Title {
   id: string;
   title: string;
-  /** The company writes from the consumer messenger. */
+  /** The people below use the consumer messenger. */
   isOnMessenger?: boolean;
 }
 
@@ -27,14 +27,14 @@ export function barRows(members: readonly Member[], isSortedByHand: boolean): Ba
     members.filter(({ userType }) => userType === kind),
   ) as [Member[], Member[]];
   return [
-    // An order made by hand mixes the companies: each person is followed by theirs.
+    // An order made by hand mixes companies, so there are no titles and each person's row shows the company.
     ...(isSortedByHand ? people : withCompanies(people)),
     ...(apps.length > 0 ? [{ id: "apps", title: t("群应用") }, ...apps] : []),
     ...(robots.length > 0 ? [{ id: "robots", title: t("群机器人 ·{a}", { a: robots.length }) }, ...robots] : []),
   ];
 }
 
-/** The name of each other company stands above the first who is from there. */
+/** Adds the name of each other company above its first person. */
 export function withCompanies(people: readonly Member[]): BarRow[] {
   const companies = new Set<string>();
   return people.flatMap((person): BarRow[] => {

@@ -19,11 +19,11 @@ const SEPARATOR: Item = { type: "separator" };
 
 interface Offers {
   showCard: () => void;
-  /** For one's own row. */
+  /** The entry for leaving the group, in the person's own row. */
   leaving: () => Item;
 }
 
-/** What can be done with one member of this group. */
+/** The menu of one member. */
 export function memberMenu(member: Member, group: ConversationRecord, { showCard, leaving }: Offers): Item[] {
   const viewer = currentViewer();
   const { userId } = member;
@@ -49,7 +49,7 @@ export function memberMenu(member: Member, group: ConversationRecord, { showCard
   ];
 }
 
-/** And what with several. */
+/** The menu of several selected members. */
 export function membersMenu(members: Member[], group: ConversationRecord): Item[] {
   return [
     { label: t("发消息"), click: () => openTogether(members) },
@@ -60,7 +60,8 @@ export function membersMenu(members: Member[], group: ConversationRecord): Item[
 }
 
 function mention(members: Member[], group: ConversationRecord): void {
-  if (useMessage().currentConversationId !== group.conversationId) return; // another text box has taken its place
+  // the text box belongs to another chat by now
+  if (useMessage().currentConversationId !== group.conversationId) return;
   const viewer = currentViewer();
   Event.$emit(
     "setAtUsers",
@@ -90,7 +91,7 @@ function isRemovable({ userId }: Member, group: ConversationRecord): boolean {
   return other !== undefined && mayRemove(own, other);
 }
 
-/** Another group may be open by now. */
+/** Given the group, because another one may be open by now. */
 function remove({ userId }: Member, { conversationId }: ConversationRecord): void {
   useMessage().removeConversationMembers({ conversationId, userIds: [userId] });
 }

@@ -8,7 +8,7 @@ import { requestInTime } from "../../../../lib/requestInTime.ts";
 import { t } from "../../../../lib/translator.ts";
 import { openFound } from "../../../../store/switching/found.ts";
 
-/** Its page, or its chat where it has none. */
+/** Opens the page of an application, or its chat if it has none. */
 export async function openApp(id: UserId): Promise<void> {
   const { code, data } = await requestInTime("workbench/getCorpAppInfo", { appid: Number(id) });
   if (code === UNREACHABLE) toast(t("网络不可用，请稍后再试"));

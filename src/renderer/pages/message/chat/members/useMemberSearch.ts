@@ -5,7 +5,7 @@ import type { Member } from "./barRows.ts";
 
 const RESTS_AFTER_MS = 300;
 
-/** Who among the group's people is meant, once somebody rests from typing. */
+/** Finds members of the group after a pause in typing. */
 export function useMemberSearch(people: () => readonly Member[], group: () => ConversationRecord) {
   const text = ref("");
   const keyword = computed(() => text.value.trim());

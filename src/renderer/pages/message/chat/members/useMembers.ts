@@ -10,11 +10,14 @@ import { useMessage } from "../../../../store/modules/Message.ts";
 import type { Member } from "./barRows.ts";
 import { isWorthAsking, pollingInterval } from "./polling.ts";
 
-/** A crowd keeps the engine busy for a while: it is asked for when somebody stays, and kept for their return. */
+/**
+ * Groups of this size take the engine a while, so their members are only loaded when the chat stays open, and are kept
+ * afterwards.
+ */
 const CROWD = 500;
 const STAYS_AFTER_MS = 500;
 
-/** The open group's members in the order of the list, and who of them is there. */
+/** The sorted members of the open group, with their presence. */
 export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
   const store = useMessage();
   const members = shallowRef<readonly Member[]>([]);
@@ -23,7 +26,7 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
   let lastCrowd: { version: string; members: readonly Member[] } | undefined;
 
   async function read(id: ConversationId | ""): Promise<void> {
-    askWhoIsThere(); // their names take longer
+    askWhoIsThere(); // asked first, because loading the names takes longer
     const { mem, covid } = await store.getCurrConvUsers({ convId: id });
     if (covid !== store.currentConversationId) return;
     hasFailed.value = mem.length === 0;
@@ -32,7 +35,8 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
     if (mem.length > CROWD) lastCrowd = { version: versionOfOpen(), members: members.value };
     const gone = members.value.flatMap(({ userId, isUserDeleted }) => (isUserDeleted ? userId : []));
     if (id && gone.length > 0) request("conversation/reportReginedMembers", { conversationId: id, userIds: gone });
-    for (const { userId } of members.value) userPool.addIpcPolledUserId(userId); // now their changes are told
+    // from now on their changes are reported
+    for (const { userId } of members.value) userPool.addIpcPolledUserId(userId);
   }
 
   usePushes(({ eventName, eventData }) => {
@@ -46,7 +50,7 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
     if (lastCrowd && isCrowd) lastCrowd.members = members.value;
   });
 
-  /** Whoever comes or goes leaves a line in the chat. */
+  /** Changes when people join or leave, which always adds a message to the chat. */
   const versionOfOpen = () => `${membership.value},${store.currentConversation?.lastMessageId}`;
 
   async function askWhoIsThere(): Promise<void> {
@@ -55,7 +59,7 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
     if (isWorthAsking(members.length, limit)) request("conversation/queryUsersOnlineStatus", { userIds: members });
   }
 
-  /** Their company decides where people from outside stand. */
+  /** People outside are sorted by their company, which is loaded later. */
   useBus("updateExternalConvMember", (users) => {
     const isNews = members.value.some(({ userId, corpany }) => userId in users && !corpany);
     if (isNews) read(store.currentConversationId);
@@ -63,7 +67,7 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
 
   const membership = computed(() => {
     const { conversationId, orderType, creatorId, memberList } = store.currentConversation ?? {};
-    // Their number says nothing when one comes as another goes.
+    // Compared by ids, because the number stays the same when one joins and another leaves.
     const ids = memberList?.map(({ userId }) => userId);
     return isOpen() && [conversationId, orderType, creatorId, ids].join();
   });
@@ -107,7 +111,7 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
 
   return {
     members,
-    /** What is listed, if anything, is as it was before. */
+    /** The list could not be read. An earlier one stays. */
     hasFailed,
     retry: () => read(store.currentConversationId),
     presenceOf: usePresences(),

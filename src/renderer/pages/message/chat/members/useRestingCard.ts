@@ -6,14 +6,14 @@ const RESTS_AFTER_MS = 350;
 const SETTLED_AFTER_MS = 500;
 const LEFT_FOR_MS = 1000;
 
-/** Shows whom the pointer rests on. Not while the list moves below it. */
+/** Opens the card of the person below a resting pointer, but not while the list is scrolling. */
 export function useRestingCard(
   personAt: (target: EventTarget | null) => Member | undefined,
   show: (event: MouseEvent, person: Member) => void,
 ) {
   let pointed: { event: MouseEvent; person: Member } | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** On the page's clock. */
+  /** Until this time no card opens. Measured by the page's clock. */
   let quietUntil = 0;
 
   function moved(event: MouseEvent): void {
@@ -40,7 +40,7 @@ export function useRestingCard(
     left();
   }
 
-  /** The browser tells of the row that has come to lie below a resting pointer. */
+  /** After scrolling, the browser reports the row below a resting pointer as newly entered. */
   const scrolled = () => keepQuiet(SETTLED_AFTER_MS);
 
   addEventListener("resize", left);

@@ -1,11 +1,11 @@
 import { onScopeDispose, type Ref, shallowRef } from "vue";
 
-/** So near to an edge the list scrolls, the faster the farther the pointer is beyond. */
+/** The distance from an edge at which the list scrolls. Further out it scrolls faster. */
 const EDGE = 24;
 const LEAST_STEP = 2;
 const MOST_STEP = 24;
 
-/** Rows of one height are put in order by hand. The row itself shows where it would stay. */
+/** Sorts rows of equal height by dragging. The dragged row moves to its new place at once. */
 export function useRowDrag<Row>(order: Ref<readonly Row[]>, rowHeight: number, ended: () => void) {
   const dragged = shallowRef<Row>();
   let before: readonly Row[] = [];
@@ -23,7 +23,7 @@ export function useRowDrag<Row>(order: Ref<readonly Row[]>, rowHeight: number, e
     before = order.value;
     scroller = list;
     pointerY = event.clientY;
-    (event.currentTarget as HTMLElement).setPointerCapture(event.pointerId); // its row may scroll out of sight
+    (event.currentTarget as HTMLElement).setPointerCapture(event.pointerId); // the row may be scrolled out of sight
     dragged.value = row;
     frame = requestAnimationFrame(follow);
   }

@@ -2,10 +2,10 @@ import { computed, shallowRef } from "vue";
 import type { UserId } from "../../../../../bridge/ids.ts";
 import { type BarRow, isPerson } from "./barRows.ts";
 
-/** Who is selected in the rows that are shown. Titles, applications and robots never are. */
+/** The selected people of the list. Titles, applications and robots cannot be selected. */
 export function useSelection(rows: () => readonly BarRow[]) {
   const ids = shallowRef<ReadonlySet<UserId>>(new Set());
-  /** Where a range begins: whoever was chosen last without Shift. */
+  /** The beginning of a range: the person chosen last without Shift. */
   const anchor = shallowRef<UserId>();
 
   function select(id: UserId): void {
@@ -20,7 +20,7 @@ export function useSelection(rows: () => readonly BarRow[]) {
     ids.value = next;
   }
 
-  /** Upwards or downwards. */
+  /** Selects a range, in either direction. */
   function selectTo(id: UserId): void {
     const people = rows().filter(isPerson);
     const ends = [anchor.value, id].map((end) => people.findIndex(({ userId }) => userId === end));
