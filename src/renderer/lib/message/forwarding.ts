@@ -5,6 +5,8 @@ import {
   isCommunicationMsg,
   isFileMsg,
   isForwardMsg,
+  isMeetingInviteMsg,
+  isMeetingMsg,
   isNotaroMsg,
   isP2pFile,
   isPersonalCardMsg,
@@ -25,6 +27,8 @@ export function canForwardMsg(message: SomeMessage, isFileExist: IsFileExist): b
     canPastDragBlueMsg(message) &&
     !isVoiceMsg(message) &&
     !isCommunicationMsg(message) &&
+    !isMeetingMsg(message) &&
+    !isMeetingInviteMsg(message) &&
     !isP2pFileAndNotExist(message, isFileExist)
   );
 }

@@ -5,7 +5,14 @@ import { isExternalConv, isSingleConversation } from "../../../lib/conversation/
 import { isFileExist } from "../../../lib/files.ts";
 import { canForwardMsg, isP2pFileAndNotExist } from "../../../lib/message/forwarding.ts";
 import { collectedAs } from "../../../lib/message/keeping.ts";
-import { isCommunicationMsg, isRedPacket, isStickerMsg, isVoiceMsg } from "../../../lib/message/kinds.ts";
+import {
+  isCommunicationMsg,
+  isMeetingInviteMsg,
+  isMeetingMsg,
+  isRedPacket,
+  isStickerMsg,
+  isVoiceMsg,
+} from "../../../lib/message/kinds.ts";
 import { getForwardMsgTitle } from "../../../lib/messageAccess/briefs.ts";
 import { reasonOf } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
@@ -60,7 +67,8 @@ export function useSelected() {
     if (messages.some((message) => isP2pFileAndNotExist(message, isThere))) return toast(t("未下载的文件无法收藏"));
     const isUsual = (message: PageMessage) =>
       !isStickerMsg(message) && (isVoiceMsg(message) || canForwardMsg(message, isThere));
-    const fitting = messages.filter((message) => !isRedPacket(message) && !isCommunicationMsg(message));
+    const staysHere = [isRedPacket, isCommunicationMsg, isMeetingMsg, isMeetingInviteMsg];
+    const fitting = messages.filter((message) => !staysHere.some((isIt) => isIt(message)));
     const refusal = t("选择的消息中，表情或其他特殊消息不能收藏");
     if (!messages.every(isUsual) && !(await goesOnWithout(refusal, messages.some(isUsual) ? fitting : []))) return;
     const title = getForwardMsgTitle(
