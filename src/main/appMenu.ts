@@ -5,7 +5,7 @@ import { i18n } from "../common/translator.ts";
 /** An item of a menu as the host runs it. */
 export type HostMenuItem = MenuItem<() => void>;
 
-/** The menu that belongs to the program and not to a place in it, in the language of this moment. */
+/** The program's own menu, whichever page is open, in the language of the client at this moment. */
 export function buildAppMenu(loggedIn: boolean, open: (target: AppMenuTarget) => void): HostMenuItem[] {
   const { t } = i18n;
   const a = customizationConfig[i18n.locale].appName;

@@ -18,7 +18,7 @@ export function registerAppScheme(log: (text: string) => void): void {
     "Type=Application",
     `Name=${customizationConfig.appName}`,
     `Exec=${command.map(quote).join(" ")}`,
-    // Task bars take the picture from here too: the browser has only a tiny one for its windows.
+    // Task bars show the icon named here. The browser gives its windows only a tiny one.
     `Icon=${join(ROOT, getLangResPath("logo/logo.svg"))}`,
     "StartupWMClass=Kelvo",
     "Categories=Network;InstantMessaging;",
@@ -37,7 +37,7 @@ export function registerAppScheme(log: (text: string) => void): void {
   });
 }
 
-/** As desktop entries quote arguments; "%u" stands for the link. */
+/** Quotes an argument by the rules of desktop entries. The desktop puts the link in the place of "%u". */
 function quote(argument: string): string {
   return argument === "%u" ? argument : `"${argument.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%")}"`;
 }

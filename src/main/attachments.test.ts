@@ -46,7 +46,7 @@ test("a folder weighs what the files beneath it weigh", async () => {
   for (const name of ["a", "里/b"]) writeFileSync(join(path, name), "12345");
   symlinkSync(folder, join(path, "回"));
   expect(await ask("weigh_files", [path], 60_000)).toEqual([{ path, size: 10, isFolder: true }]);
-  // Who cannot wait learns that it is not empty.
+  // When the time is over before anything was counted, the answer still says that the folder is not empty.
   const [unfinished] = (await ask("weigh_files", [path], -1)) as WeighedFile[];
   expect(unfinished).toMatchObject({ isFolder: true, isLarger: true });
   expect(unfinished!.size).toBeGreaterThan(0);

@@ -8,9 +8,9 @@ import type { RequestTable } from "./requestTable.ts";
 const PICTURES = [".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp", ".tif", ".tiff"];
 const DATA = /^data:image\/(png|jpeg|gif|webp|bmp);base64,/;
 
-/** What pages need of files that somebody wants to send. */
+/** Answers what pages need to know of files before they are sent, and stores pasted pictures. */
 export function serveAttachments(table: RequestTable, folder: string): void {
-  /** Each in a folder of its own: its name is sent along. */
+  /** Each picture gets a folder of its own: it is sent under its file name, which therefore has to stay as it is. */
   async function place(name: string): Promise<string> {
     const own = join(folder, randomUUID());
     await mkdir(own, { recursive: true });
@@ -25,7 +25,7 @@ export function serveAttachments(table: RequestTable, folder: string): void {
       return { path, shown: path };
     }
     if (!isAbsolute(source) || !PICTURES.includes(extname(source).toLowerCase())) throw new Error("Not a picture");
-    if (dirname(source) === folder) return { path: source, shown: source }; // a screenshot
+    if (dirname(source) === folder) return { path: source, shown: source }; // screenshots are in this folder already
     const path = await place(basename(source));
     await copyFile(source, path);
     if (!/\.tiff?$/i.test(path)) return { path, shown: path };
@@ -41,23 +41,29 @@ export function serveAttachments(table: RequestTable, folder: string): void {
   });
 }
 
-/** The disk is asked for so many files at a time. */
+/** How many files are looked up on the disk at the same time. */
 const AT_ONCE = 500;
 
-/** Links are not followed, and what cannot be read weighs nothing. */
+/**
+ * The size of a folder is that of all files in it, counted for `within` milliseconds at most. Links are not followed,
+ * and files that cannot be read count as empty.
+ */
 async function weigh(found: FoundFile, within: number): Promise<WeighedFile> {
   if (!found.isFolder) return found;
   const until = performance.now() + within;
   let size = 0;
   for await (const paths of filesBelow(found.path)) {
-    // Without any size it would pass for an empty one.
+    // A size of 0 would look like an empty folder.
     if (performance.now() > until) return { ...found, size: size || found.size, isLarger: true };
     for (const file of (await Promise.all(paths.map(lookAt))).flat()) size += file.size;
   }
   return { ...found, size };
 }
 
-/** Also tells of folders without files, so that whoever counts can stop there too. */
+/**
+ * The files below a folder, in lists. Folders without files give empty lists, so that the caller can also stop there
+ * when its time is over.
+ */
 async function* filesBelow(top: string): AsyncGenerator<string[]> {
   const folders = [top];
   for (const folder of folders) {

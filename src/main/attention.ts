@@ -19,8 +19,8 @@ interface Surroundings {
 }
 
 /**
- * Calls for somebody who does not look at the main window. Each way works without the others: many desktops have
- * no tray, and some no notices.
+ * Draws attention to new messages while the main window is not looked at: by a notice, the tray's icon and the window's
+ * entry in the task bar. None of them needs the others, because many desktops have no tray, and some no notices.
  */
 export function serveAttention({ table, mainWindow, presentMainWindow, tray, shell, windows }: Surroundings): void {
   const waiting = new Map<ConversationId, TrayMessage>();

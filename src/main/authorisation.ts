@@ -2,7 +2,10 @@ import type { ShellWindow } from "../shell/types.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
 
-/** One authorisation runs in the whole client. Pages that ask at once must not both get it, and none keeps it when it goes. */
+/**
+ * In the whole client only one authorisation dialog is open at a time. Pages ask the host for it, so that two that ask
+ * at the same time do not both get it. It is free again when the page that had it closes.
+ */
 export function serveAuthorisations(table: RequestTable): void {
   let holder: ShellWindow | undefined;
 
@@ -17,10 +20,10 @@ export function serveAuthorisations(table: RequestTable): void {
     begin_authorisation: ({ window }, isInvited) => {
       const { authing } = sharedObject.permission;
       if (authing === 1 || (authing === 2 && !isInvited)) return false;
-      end(); // of whoever has signed out meanwhile
+      end(); // ends the one of a person who has signed out meanwhile
       holder = window;
       window.once("closed", end);
-      window.once("dom-ready", end); // loaded anew, without the dialog
+      window.once("dom-ready", end); // the page was loaded again and shows no dialog any more
       sharedObject.permission.authing = 1;
       return true;
     },

@@ -4,7 +4,10 @@ import { dirname, join } from "node:path";
 import { DESKTOP_ENTRY } from "./appScheme.ts";
 import type { RequestTable } from "./requestTable.ts";
 
-/** The desktop starts at sign-in what has an entry here: ours is the one that opens links of the app scheme. */
+/**
+ * Starts the client with the desktop, if the person wants that: the desktop starts what has an entry in its autostart
+ * folder. Ours is a link to the entry that also opens links of the app scheme.
+ */
 export function serveAutoStart(table: RequestTable, log: (text: string) => void): void {
   const { XDG_DATA_HOME, XDG_CONFIG_HOME } = process.env;
   const entry = join(XDG_DATA_HOME || join(homedir(), ".local/share"), "applications", DESKTOP_ENTRY);

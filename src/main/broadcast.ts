@@ -8,8 +8,9 @@ export type WindowSenders = ReturnType<typeof createWindowSenders>;
 const collections = new Set<AnyPush[]>();
 
 /**
- * A new window begins with the main window's state, and hears events once it shows: it would never learn what happens
- * in between. The function that comes back ends the collecting and hands everything to that window.
+ * Keeps the pushes that come while a window opens. It begins with a copy of the main window's state and hears pushes
+ * only once it is visible, so it would miss those in between. The returned function stops this and sends them to the
+ * window.
  */
 export function collectPushes(): (window?: ShellWindow) => void {
   const missed: AnyPush[] = [];
@@ -20,7 +21,7 @@ export function collectPushes(): (window?: ShellWindow) => void {
   };
 }
 
-/** Ways to hand an event to pages. */
+/** The ways to send a push to pages. */
 export function createWindowSenders(shell: Pick<Shell, "windows">, mainWindow: () => ShellWindow | undefined) {
   function sendToWindows(push: AnyPush, filter: (window: ShellWindow) => boolean = () => true): void {
     for (const window of shell.windows()) {
@@ -31,7 +32,7 @@ export function createWindowSenders(shell: Pick<Shell, "windows">, mainWindow: (
   return {
     sendToWindows,
 
-    /** The main window hears everything, hidden or not: it keeps the state that others are opened with. */
+    /** The main window gets every push even while it is hidden, because new windows begin with a copy of its state. */
     broadcastToVisibleWindows(push: AnyPush): void {
       for (const missed of collections) missed.push(push);
       const mainId = mainWindow()?.id;

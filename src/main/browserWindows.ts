@@ -11,7 +11,7 @@ import type { WindowManager } from "./windowManager.ts";
 
 const MOST_WINDOWS = 3;
 const USUAL_SIZE = { width: 1000, height: 640 };
-/** Of those for one page, which says how large it is. */
+/** The smallest size of a window that shows a single page. Such a page chooses its size itself. */
 const SMALLEST = { minWidth: 360, minHeight: 240 };
 
 interface Surroundings {
@@ -20,17 +20,26 @@ interface Surroundings {
   settings: Pick<HostSettings, "load" | "setItem">;
 }
 
-/** In the place of the time at which a window was used last: further pages open elsewhere. */
+/**
+ * Marks a window that shows a single page and takes no further tabs. It stands in the place of the time at which the
+ * window was last used.
+ */
 const TAKES_NONE = 0;
 
 export type BrowserWindows = ReturnType<typeof createBrowserWindows>;
 
-/** The windows for web pages. Several windows ask for them at once, so who is open is decided here, in one step. */
+/**
+ * Opens the windows for web pages. Several windows can ask for a page at the same time, so only the host decides
+ * whether it becomes a tab of an open window.
+ */
 export function createBrowserWindows({ shell, manager, settings }: Surroundings) {
-  /** Its window takes the next page. */
+  /** The window that is being opened. Pages asked for meanwhile wait for it and become its tabs. */
   let opening: Promise<unknown> | undefined;
 
-  /** Nothing when a window that is open shows the page in a tab more. */
+  /**
+   * Opens the page and answers with the id of its window, or with nothing when an open window shows it in a further
+   * tab.
+   */
   async function show({ browserWinData, ...given }: WindowParams["browser"] & Partial<Bounds>) {
     const { from = BrowserFromType.default, isAlone } = browserWinData;
     if (!isAlone && from !== BrowserFromType.workbenchTag) {
@@ -80,7 +89,7 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
       const workbench = workbenchData?.workbench;
       if (workbench) known.workbenchWinIdMap[workbench] = window.id;
       if (known === sharedObject.browserManagerData) follow(window, isAlone);
-      else window.destroy(); // whoever wanted it has signed out meanwhile
+      else window.destroy(); // the person has signed out meanwhile
       return id;
     } catch (error) {
       known.waitOpenCount -= 1;
@@ -127,7 +136,10 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
 
   return {
     show,
-    /** For a new person there are none: those still on their way go as soon as they are there. */
+    /**
+     * Called when another person signs in. Windows that are still being opened for the last one are closed as soon as
+     * they exist.
+     */
     forgetAll(): void {
       sharedObject.browserManagerData = noBrowserWindows();
     },

@@ -1,8 +1,8 @@
 import type { CallDevices } from "../shell/protocol.ts";
 
 /**
- * What a client has for calls. With `--trial` nobody's own camera opens: the browser draws a picture, and beeps or
- * plays a file in place of a voice. `KELVO_DEVICES` takes some of it away.
+ * The cameras and microphones for calls. With `--trial` the real ones are not used: the browser draws a moving picture
+ * and plays beeps or a sound file. The variable `KELVO_DEVICES` changes which devices there are.
  */
 export function callDevices(isTrial: boolean, env: NodeJS.ProcessEnv): CallDevices {
   const { KELVO_DEVICES: kind, KELVO_VOICE: voice } = env;

@@ -1,7 +1,7 @@
 import type { CallbackObject, CallSpec } from "../bridge/callSpec.ts";
 import type { ShellWindow } from "../shell/types.ts";
 
-/** Calls or reads the named members of a host object, one after the other. */
+/** Calls or reads the members of a host object that a page has named, one after the other. */
 export async function runCallSpec<Target extends object>(
   target: Target | undefined,
   spec: CallSpec<Target> | undefined,
@@ -21,7 +21,7 @@ export async function runCallSpec<Target extends object>(
 }
 
 export async function callMember(target: object, name: string, args: unknown[] = []): Promise<unknown> {
-  // What every object has, such as its constructor, leads out of the target.
+  // Members that every object has, such as `constructor`, would give a page access to more than this object.
   if (!(name in target) || name in Object.prototype) {
     console.error(`A page has asked for "${name}", which is not there`);
     return undefined;
@@ -31,13 +31,16 @@ export async function callMember(target: object, name: string, args: unknown[] =
   return typeof member === "function" ? Reflect.apply(member, target, args) : member;
 }
 
-/** Puts a function in the place of each callback object; calling it calls the page's own. */
+/**
+ * Replaces each callback that a page has sent, which arrives as an object with a name, by a function that calls it in
+ * the page.
+ */
 export function unwrapIpcFunctions(value: unknown, page: ShellWindow): unknown {
   if (Array.isArray(value)) return value.map((part) => unwrapIpcFunctions(part, page));
   if (typeof value !== "object" || value === null) return value;
   if (isCallbackObject(value)) {
     return (...args: unknown[]) => {
-      // Callbacks often outlive their page: a window tells of its end whoever opened it.
+      // The page may have closed before the callback is called, for example when it waits for a window to close.
       if (!page.isDestroyed()) page.send(value.name, ...args);
     };
   }

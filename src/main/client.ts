@@ -29,7 +29,9 @@ import { serveUnsavedWork } from "./unsavedWork.ts";
 import { serveWebSession } from "./webSession/webSession.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
 
-/** Starts everything that makes up the client of one data folder, while the browser is on its way already. */
+/**
+ * Starts all parts of the client for one data folder. The browser has been started before, because it takes longest.
+ */
 export async function startClient(options: StartOptions, instance: Instance, shell: Shell): Promise<void> {
   const mainWindow = () => sharedObject.mainWindow;
   const engine = openEngine(options);
@@ -55,7 +57,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
 
   if (engine.initKelvoSDK(JSON.stringify(startRecord(manifest, options.crashDir))) === 1)
     return giveUp(await engine.lost);
-  // Without it every window would stand there and refuse all. A new start signs in again and finds the drafts.
+  // Without the engine all windows would only show failures. The client starts again, signs in and has its drafts.
   engine.lost.then((failure) => {
     if (hasJustFailed()) return giveUp(failure);
     console.error(failure.reason);
@@ -137,7 +139,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
 
   createWindowWithBounds();
   const [{ debuggingPort }] = await Promise.all([shell.ready, firstShown]);
-  menus.bindKeys(); // the first key that somebody presses may be one of them
+  menus.bindKeys(); // the first key that is pressed may belong to a menu
   log("[app] ready");
   const damagedStore = engine.damagedStore();
   const window = mainWindow();

@@ -39,7 +39,10 @@ interface Surroundings {
   quitUnlessRefused(): void;
 }
 
-/** What the first picture does without. Its code is loaded when that has been seen; until then pages wait for it. */
+/**
+ * Serves what is not needed to draw the first page. This module is loaded once the main window has been shown; requests
+ * that come earlier wait for it.
+ */
 export function serveDesktop(surroundings: Surroundings): void {
   const { options, shell, table, bridge, windows, menus, life, quitApp, quitUnlessRefused } = surroundings;
   const { dataDir, keepsReserve, isPersonsOwn } = options;
@@ -97,7 +100,10 @@ export function serveDesktop(surroundings: Surroundings): void {
   if (isPersonsOwn) registerAppScheme(log);
 }
 
-/** A client that was started with the desktop and lies idle needs no further windows in its memory. */
+/**
+ * Prepares windows in reserve only after the client is used: one that was started with the desktop and is not needed
+ * yet should take no memory for them.
+ */
 function prepareOnceUsed(table: RequestTable, prepare: () => void): void {
   let isPrepared = false;
   table.listen({

@@ -11,15 +11,18 @@ interface Question {
   id: number;
   asker: ShellWindow;
   options: DialogOptions;
-  /** Known once it is drawn. */
+  /** Known once the page has drawn the dialog. */
   size?: Size;
   answer(result?: DialogResult): void;
 }
 
-/** Until its page says how much room it needs. */
+/** The window's size until its page has said how much room the dialog needs. */
 const SIZE: Size = { width: 400, height: 160 };
 const CORNER = 12;
-/** The next dialog is seen to be another one, and a double click on the last does not answer it. */
+/**
+ * The time between two dialogs: people see that it is another one, and a double click on the first does not answer the
+ * second.
+ */
 const PAUSE_MS = 500;
 
 interface Surroundings {
@@ -28,12 +31,15 @@ interface Surroundings {
   displays: MultiDisplayTool;
 }
 
-/** Has a person asked in front of a window. Without an answer when nobody was, as when that window has gone. */
+/**
+ * Asks a person in front of a window. The answer is missing when nobody was asked, for example because the window has
+ * closed.
+ */
 export type AskInWindow = (asker: ShellWindow, options: DialogOptions) => Promise<DialogResult | undefined>;
 
 /**
- * Windows too small for a dialog have it shown in one window that all of them share: one after the other. The host asks
- * there too.
+ * Shows dialogs for windows that are too small to show one themselves, and for the host. All share one window, which
+ * shows one dialog after the other.
  */
 export function serveDialogWindow({ shell, table, displays }: Surroundings): AskInWindow {
   const waiting: Question[] = [];
@@ -116,11 +122,14 @@ export function serveDialogWindow({ shell, table, displays }: Surroundings): Ask
   function place(size: Size, question: Question): void {
     question.size = size;
     centre(question);
-    question.asker.focus(); // the question is about what stands there
+    question.asker.focus(); // the question is about this window, so it is brought to the front
     window?.show();
   }
 
-  /** The dialog belongs to its asker, which may still be on its way to its size and place. Gives what ends that. */
+  /**
+   * Keeps the dialog over the window that asked, which may still be moving or changing its size. Returns a function
+   * that ends this.
+   */
   function follow(question: Question): () => void {
     const { asker } = question;
     const listeners = [

@@ -13,7 +13,10 @@ import type { RequestTable } from "./requestTable.ts";
 
 const pictures = () => ({ name: i18n.t("图片"), extensions: SENT_PICTURES });
 
-/** Dialogs of the desktop that pages ask for. Answers a set that grows by all that the person chooses in them. */
+/**
+ * Shows the desktop's dialogs for pages. Returns the set of all files and folders that the person has chosen in them,
+ * which later choices add to.
+ */
 export function serveDialogs(
   table: RequestTable,
   dialogs: ShellDialogs,

@@ -11,7 +11,7 @@ interface Surroundings {
   invoke: NativeBridge["addonInvoke"];
 }
 
-/** Where the client puts what a person downloads. Pages may open all of it, so no page says where that is. */
+/** Manages the folder for downloads. Pages may open all files in it, so only the host decides which folder it is. */
 export function serveDownloads({ table, dialogs, invoke }: Surroundings): void {
   table.answer({
     async choose_download_folder({ window }, shown) {

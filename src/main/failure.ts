@@ -6,7 +6,10 @@ import type { Failure } from "../common/trouble.ts";
 import { damagedText } from "../fileSystem/damage.ts";
 import { showLastWords } from "../shell/desktopDialogs.ts";
 
-/** Why the client ends against its person's will. Started from the desktop it has no console that anybody reads. */
+/**
+ * Tells the person why the client ends. A client that was started from the desktop has no console, so the desktop shows
+ * it in a box.
+ */
 export function tellFailure(failure: Failure, isWatchedByPerson: boolean): void {
   const name = customizationConfig[i18n.locale].appName;
   const advice = adviceOn(failure, name);
@@ -15,7 +18,7 @@ export function tellFailure(failure: Failure, isWatchedByPerson: boolean): void 
   if (isWatchedByPerson) showLastWords(name, `${advice}\n\n${failure.reason.split("\n")[0]}`);
 }
 
-/** Only what nobody knows the reason of is left to another start. */
+/** What the person can do about it. The advice to start the client again is given only where the cause is unknown. */
 function adviceOn({ trouble, path = "" }: Failure, name: string): string {
   if (trouble === "diskFull") return i18n.t("磁盘空间不足，{a}无法启动。请清理磁盘后重试", { a: name });
   if (path && trouble === "damaged") return damagedText(path);
@@ -31,7 +34,7 @@ function adviceOn({ trouble, path = "" }: Failure, name: string): string {
   return i18n.t("程序无法继续运行，请重新启动{a}", { a: name });
 }
 
-/** For whoever has seen the windows go and come back. */
+/** The notice after a start that the client has made by itself: the person has seen all windows close and open. */
 export function restartNotice(): Notice {
   return {
     title: i18n.t("{a}遇到问题，已重新启动", { a: customizationConfig[i18n.locale].appName }),
@@ -39,7 +42,9 @@ export function restartNotice(): Notice {
   };
 }
 
-/** For whoever may find settings changed, or has to sign in again. */
+/**
+ * The dialog after a damaged store was replaced: settings may have changed, and the person may have to sign in again.
+ */
 export function repairDialog(damagedStore: string): DialogOptions {
   const message = i18n.t(
     "本地数据曾损坏，现已修复。部分设置可能恢复默认，也可能需要重新登录；消息和草稿不受影响。原文件保留为：",

@@ -5,14 +5,14 @@ import { displayMatching, displayNearest } from "../shell/displays.ts";
 import type { Shell, ShellWindow, WindowEvents } from "../shell/types.ts";
 
 export interface FakeWindow extends ShellWindow {
-  /** Messages to the page, each with its name first. */
+  /** All messages to the page: the name, then the arguments. */
   readonly sent: unknown[][];
-  /** Whether the page has time for the host. */
+  /** Whether the page hangs and does not answer. */
   hangs: boolean;
   happen<Name extends keyof WindowEvents>(name: Name, ...args: WindowEvents[Name]): void;
 }
 
-/** For tests: a window that only knows whether it shows, where it stands and what its page was told. */
+/** A window for tests. It knows only whether it is visible, where it is and which messages its page got. */
 export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
   const events = new EventEmitter();
   const sent: unknown[][] = [];
@@ -90,7 +90,7 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
   return window as FakeWindow;
 }
 
-/** One display of the usual size, unless others are given. */
+/** A display of the usual size, or with the given bounds. */
 export function fakeDisplay(bounds: Partial<Bounds> = {}, scaleFactor = 1): Display {
   const whole = { x: 0, y: 0, width: 1920, height: 1080, ...bounds };
   return { id: 1, bounds: whole, workArea: whole, scaleFactor };

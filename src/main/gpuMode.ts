@@ -10,5 +10,5 @@ const MODES: Record<string, GpuMode> = {
   "2": { switches: ["--disable-software-rasterizer", "--disable-gpu"], logLine: "[gpu] 命令行关闭GPU加速渲染" },
 };
 
-/** How the browser draws, as the build was made for its machines. */
+/** Whether the browser draws with the graphics card, as the manifest of this build says. */
 export const gpuMode = MODES[manifest.disableGpuAccelerate] ?? { switches: [], logLine: "[gpu] 默认开启GPU加速渲染" };

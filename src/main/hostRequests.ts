@@ -7,7 +7,7 @@ import { runCallSpec } from "./callSpec.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { readShared, sharedKeys, sharedObject, writeShared } from "./sharedObject.ts";
 
-/** What pages ask of windows, displays and the shared object. */
+/** Answers pages that read or call members of windows, displays and the shared object by name. */
 export function serveHostRequests(table: RequestTable, shell: Shell, mainWindow: () => ShellWindow | undefined): void {
   const { broadcastToVisibleWindows } = createWindowSenders(shell, mainWindow);
   const avatarAskers = new Set<WindowId>();

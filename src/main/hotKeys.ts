@@ -5,7 +5,7 @@ import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
 
-/** Whoever is being helped may have no other way: it works in every program. */
+/** Ends remote control from any program: the person who is being helped may not be able to use the pointer. */
 const END_REMOTE = "Shift+Escape";
 const ACTIONS: HotKeyAction[] = ["openMainWindow", "screenShot", "focusSearch"];
 
@@ -16,15 +16,18 @@ interface Surroundings {
   presentMainWindow(): void;
 }
 
-/** Keys that reach the client from every program. */
+/** The hot keys that work in every program. */
 export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Surroundings) {
   const { hotKeys } = shell;
   const bound = new Map<HotKeyAction, string>();
-  /** The window that records what somebody presses: until then our own keys would never reach it. */
+  /**
+   * The window in which the person is choosing new hot keys. The client's own ones are off meanwhile, or the window
+   * would not hear them.
+   */
   let recording: ShellWindow | undefined;
-  /** Keys that mean the same for everybody, and for whom they are there now. */
+  /** Hot keys that belong to no setting, with what they do. They are bound only while somebody needs them. */
   const lent = new Map<string, Set<() => void>>();
-  /** The frame and the settings may ask for changes at the same time. */
+  /** Changes run one after the other, because several windows may ask for them at the same time. */
   const inTurn = createQueue(1);
 
   async function isFree(keys: string): Promise<boolean> {
@@ -45,7 +48,7 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
     return true;
   }
 
-  /** Whoever asks for keys that are not free keeps the old ones. */
+  /** When a wanted hot key is taken by another program, the old one stays. */
   async function change(wanted: HotKeys): Promise<HotKeyResult> {
     const before = new Map(bound);
     const changed = ACTIONS.filter((action) => wanted[action] !== undefined);
@@ -106,7 +109,7 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
       inTurn(async () => ({ isRegistered: !(await isFree(acceleratorText(keys))) })),
   });
 
-  /** Until what this gives is called. */
+  /** Binds the keys until the returned function is called. */
   function lend(keys: string, act: () => void): () => void {
     const acts = lent.get(keys) ?? new Set();
     lent.set(keys, acts.add(act));
@@ -114,14 +117,14 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
     const giveBack = async () => {
       if (!acts.has(act)) return;
       if (acts.size === 1 && ![...bound.values()].includes(keys)) await hotKeys.release(keys);
-      acts.delete(act); // not before that: who has just pressed them means it
+      acts.delete(act); // only after the release: a press that came before still counts
     };
     return () => void inTurn(giveBack);
   }
 
   return {
     lend,
-    /** Until it closes, the window's page hears "CloseRemote". */
+    /** Until the window closes, these keys send "CloseRemote" to its page. */
     endRemoteFrom(window: ShellWindow): void {
       window.once(
         "closed",
@@ -131,7 +134,7 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
   };
 }
 
-/** The settings keep beside each key who has chosen it. */
+/** Of the settings only the hot keys. Beside each one the settings also store whether the person has chosen it. */
 function onlyKeys(settings: Partial<Record<string, string | 1>> = {}): HotKeys {
   const keys = ACTIONS.map((action) => [action, settings[action]]);
   return Object.fromEntries(keys.filter(([, key]) => typeof key === "string"));

@@ -3,7 +3,7 @@ import type { RequestTable } from "./requestTable.ts";
 const LOOKS_EVERY_MS = 1000;
 const AWAY_AFTER_S = 300;
 
-/** How the organisation sees somebody. */
+/** The presence that colleagues see. */
 export const Presence = { online: 1, offline: 2, away: 3 } as const;
 export type Presence = (typeof Presence)[keyof typeof Presence];
 
@@ -14,7 +14,10 @@ interface Surroundings {
   tell(presence: Presence): void;
 }
 
-/** Whoever does not touch the machine for a while is away, until they do. Gives the way to say what becomes of it. */
+/**
+ * Reports a person as away when nobody has touched the machine for a while, and as online when they are back. The
+ * returned function reports what else changes it, such as a locked screen.
+ */
 export function serveIdleMonitor({ table, idleSeconds, tell }: Surroundings): (presence: Presence) => void {
   let presence: Presence = Presence.online;
   let isOn = false;

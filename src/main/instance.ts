@@ -15,9 +15,11 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { namingFile, troubleOf } from "../common/trouble.ts";
 
 export interface Instance {
-  /** Called with the last argument of each later start. */
+  /** The listener is called for each later start with the last argument of that start. */
   onSecondStart(listener: (lastArgument: string | undefined) => void): void;
-  /** To be told before the client ends: a start from now on waits for the end and becomes the next client. */
+  /**
+   * To be called before the client ends. A client that is started from now on waits for the end and then runs itself.
+   */
   takeNoMoreStarts(): void;
   release(): void;
 }
@@ -25,8 +27,9 @@ export interface Instance {
 const LOOK_AGAIN_AFTER_MS = 20;
 
 /**
- * Makes this process the one client of its data folder. When another one is, that gets our last argument, and the
- * answer is nothing. The lock is the operating system's own: it goes with its process, however that ends.
+ * Makes this process the only client of its data folder. If another one is running, it gets the last argument of this
+ * start, and the result is `undefined`. The operating system removes the lock when the process ends, even if it was
+ * killed.
  */
 export async function claimInstance(dataDir: string, lastArgument: string | undefined): Promise<Instance | undefined> {
   const folder = join(dataDir, "starts");
@@ -41,7 +44,7 @@ export async function claimInstance(dataDir: string, lastArgument: string | unde
   const first = claim();
   if (first) return first;
   leave(word, lastArgument);
-  // The other one may be about to end and take no more starts: then this one counts after all.
+  // The running client may be about to end and no longer read this file. Then this start takes its place.
   while (existsSync(word)) {
     const next = claim();
     if (next) return next;
@@ -54,14 +57,16 @@ function takeLock(file: string): DatabaseSync | undefined {
   let lock: DatabaseSync | undefined;
   try {
     lock = new DatabaseSync(file, { timeout: 0 });
-    lock.exec("PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE"); // needs no room on the disk, and leaves no file
+    // the journal in memory works on a full disk and leaves no file
+    lock.exec("PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE");
     return lock;
   } catch (error) {
     lock?.close();
     const trouble = troubleOf(error);
-    // It never holds anything, and the next try can lock it. A new file would part us from another start with this one.
+    // The lock file has no content, so a damaged one can be emptied. A new file would not do: two starts could each
+    // lock a file of their own.
     if (trouble === "damaged") truncateSync(file);
-    // Any other failure, taken for a running client, would have this start wait for ever.
+    // Only a lock in use means that a client is running. With any other failure this start would wait for ever.
     else if (trouble !== "inUse") throw namingFile(file, error);
     return undefined;
   }
@@ -72,7 +77,7 @@ function leave(word: string, lastArgument: string | undefined): void {
   renameSync(`${word}.part`, word);
 }
 
-/** One that cannot be read still says that somebody has started the client. */
+/** The argument that another start has left. A file that cannot be read still tells that there was a start. */
 function readWord(file: string): string | undefined {
   try {
     return JSON.parse(readFileSync(file, "utf8")).lastArgument;

@@ -10,20 +10,26 @@ import { takes } from "./openExternal.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { writeWhole } from "./wholeFile.ts";
 
-/** Of the data folder. The stores and the browser's profile beside them are no page's business. */
+/**
+ * The folders of the data folder that pages may read. The databases and the browser's profile beside them are not for
+ * pages.
+ */
 const FOLDERS_FOR_PAGES = ["people", "screen_shot", "log", "packed_logs"];
 
 interface Surroundings {
   table: RequestTable;
   dataDir: string;
-  /** Files and folders that the person has named in the desktop's dialogs, pasted or dropped. */
+  /** Files and folders that the person has chosen in a dialog, pasted or dropped. */
   chosen: ReadonlySet<string>;
   invoke: NativeBridge["addonInvoke"];
   clipboard: Pick<Shell, "copyFile" | "finishCopy">;
   webViews: Pick<ShellWebViews, "lend">;
 }
 
-/** Pages open and copy only what the client keeps, what it has loaded or sent, and what the person has chosen. */
+/**
+ * Opens and copies files for pages: only those that the client itself keeps, files of messages, and files that the
+ * person has chosen.
+ */
 export function serveLocalFiles({ table, dataDir, chosen, invoke, clipboard, webViews }: Surroundings): void {
   async function allowed(path: string, use: "read" | "write"): Promise<string> {
     if (!isAbsolute(path)) throw new Error(`Not the path of a file: ${path}`);
@@ -39,7 +45,7 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, clipboard, web
     throw new Error(`Not among the client's files: ${path}`);
   }
 
-  /** Made once for each state of the file. */
+  /** Pictures that are too large for the browser are made smaller. The copy is kept until the file changes. */
   async function viewable(picture: string): Promise<string> {
     const { size, mtimeMs } = await stat(picture);
     const name = createHash("sha256").update(`${picture}\n${size}\n${mtimeMs}`).digest("hex");
@@ -79,7 +85,10 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, clipboard, web
   });
 }
 
-/** Where a file is or would be. Links are followed, so that none leads out of a folder. */
+/**
+ * The real path of a file that exists or will be created. Links are resolved, because a link could lead out of an
+ * allowed folder.
+ */
 function placeOf(path: string): Promise<string> {
   return realpath(path).catch(async () => join(await realpath(dirname(path)), basename(path)));
 }
@@ -90,7 +99,7 @@ export async function showInFolder(file: string): Promise<void> {
 
 /** Opens a file or folder with the program that the desktop has for it. */
 async function open(file: string): Promise<void> {
-  // Some desktops run what such a file names, and it may have come with a message.
+  // Some desktops run the program that such a file names, and it may have come with a message.
   if (/\.desktop$/i.test(file)) throw new Error(`Launchers are not opened: ${file}`);
   if (!(await takes("xdg-open", file))) throw new Error(`No program opens ${file}`);
 }

@@ -12,28 +12,39 @@ import type { MultiDisplayTool } from "./multiDisplayTool.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
 
-/** Busy main windows answer later than this, and then the state known last has to do. */
+/**
+ * How long to wait for the main window's current state. A busy one answers later; then the new window begins with the
+ * state that was known last.
+ */
 const STATE_WITHIN_MS = 1000;
-/** Where pages are slow to answer, a window that is made anew is slower still. */
+/**
+ * How long a prepared window may take to answer. Waiting is worth it: where pages are slow, making a new window takes
+ * even longer.
+ */
 const RESPONDS_WITHIN_MS = 1500;
 const CREATED_WITHIN_MS = 1500;
-/** A window that takes longer to paint is shown as it is. */
+/** How long to wait for the first paint before a window is shown. */
 const PAINTED_WITHIN_MS = 80;
-/** The browser makes the next waiting window on the thread that brings this one to the screen. */
+/**
+ * The browser creates windows on the thread that also shows them, so the next one is prepared a moment after this one
+ * is visible.
+ */
 const REFILLED_AFTER_MS = 100;
 const WAITING_WINDOWS = 1;
-/** Close to that of most windows: the less is laid out anew when it is opened. */
+/** The size of a prepared window. It is close to that of most windows, so that little has to be laid out again. */
 const WAITING_SIZE = { width: 560, height: 480 };
 
-/** "hidden": until its page shows it. */
+/** A "hidden" window is shown by its page. */
 export type Showing = "active" | "inactive" | "hidden";
 
 interface PooledWindow {
   window: ShellWindow;
-  /** Ends when the page can be told what to show, or at the latest when it should be able to. False: it never will. */
+  /**
+   * Resolves when the page can be told what to show, or when it should be ready by now. False: the window has closed.
+   */
   created: Promise<boolean>;
   shows?: PageComponent;
-  /** Its page component is there, and hears what is sent to it. */
+  /** Resolves when the page has drawn its component, which hears messages from then on. */
   painted: PromiseWithResolvers<void>;
 }
 
@@ -47,7 +58,7 @@ interface Surroundings {
 
 export type LogicWindowFactory = ReturnType<typeof createLogicWindowFactory>;
 
-/** Keeps windows whose page is loaded before anybody asks for them. Each is used once. */
+/** Prepares windows with a loaded page, so that they open at once. Each is used once. */
 export function createLogicWindowFactory({ shell, table, displays, log, keepsReserve }: Surroundings) {
   const pooled = new Map<WindowId, PooledWindow>();
   const waiting: PooledWindow[] = [];
@@ -55,7 +66,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
 
   table.listen({ componentPainted: ({ window }) => pooled.get(window.id)?.painted.resolve() });
 
-  /** Has the main window say what state the next page begins with. Whether it has. */
+  /** Asks the main window for the state with which the next page begins. Answers whether it came in time. */
   async function requestStateSnapshot(main: ShellWindow): Promise<boolean> {
     const reply = `update_vuex_success${++lastHandOver}` as const;
     const answered = new Promise<boolean>((resolve) => {
@@ -86,13 +97,14 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     const name = `window-created-${window.id}` as const;
     let hasLoaded = false;
     pooled.set(window.id, entry);
-    // Until then nothing hangs, and another window would only queue behind this one.
+    // The time for loading begins when the window exists: windows are made one after the other, and this one may still
+    // have to wait.
     window.whenMade().then(() => setTimeout(created.resolve, CREATED_WITHIN_MS, true));
     table.listen({
       [name]: () => {
         hasLoaded = true;
         created.resolve(true);
-        tellComponent(entry); // once more after a reload
+        tellComponent(entry); // sent again after a reload
       },
     });
 
@@ -110,7 +122,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     });
     window.once("page-gone", ({ reason }) => {
       log(`[logicWindow] the page of window ${window.id} is gone: ${reason}`);
-      // One that died while loading would do so again.
+      // A page that died while it was loading would probably die again, so it gets no successor.
       if (remove(waiting, entry) && hasLoaded) prepareWindow();
       window.destroy();
     });
@@ -138,7 +150,10 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     return entry;
   }
 
-  /** Places and dresses a window. None begins behind a panel of the desktop or beyond an edge. */
+  /**
+   * Places the window and sets its properties. No window opens below a panel of the desktop or beyond an edge of the
+   * display.
+   */
   function applyOption(option: WindowOption, window: ShellWindow): void {
     const { title, width, height, x, y, minWidth, minHeight } = option;
     if (title) window.send("updateWinTitle", title);
@@ -159,7 +174,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     }
   }
 
-  /** Ends when the page has been told what to show. The window shows itself as soon as that is painted. */
+  /** Resolves when the page has been told what to show. The window becomes visible once that is painted. */
   async function createWindow(
     shows: PageComponent,
     option: WindowOption,
@@ -180,7 +195,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     applyOption(option, window);
     entry.shows = shows;
     tellComponent(entry);
-    // Pushes tell only what changes from now on.
+    // The state is older than the pushes that follow, so the page has to load its conversations again.
     if (!hasNewState) window.send(PUSH_CHANNEL, { eventName: "conversation/reload", eventData: {} });
     Promise.race([entry.painted.promise, sleep(PAINTED_WITHIN_MS)]).then(() => {
       log(`[logicWindow] url show ${shows.component}`);
@@ -193,7 +208,10 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     return window;
   }
 
-  /** A page's code is loaded after its window has opened: a message sent before would find nobody. */
+  /**
+   * Acts once the page's component is there. Its code is loaded after the window has opened, and earlier messages would
+   * be lost.
+   */
   async function onceDrawn(window: ShellWindow, act: () => void): Promise<void> {
     await pooled.get(window.id)?.painted.promise;
     if (!window.isDestroyed()) act();
@@ -213,7 +231,7 @@ function show(window: ShellWindow, showing: Showing): void {
   if (showing === "inactive") window.showInactive();
 }
 
-/** Whether it was there. */
+/** Removes the item and answers whether it was in the list. */
 function remove<Item>(items: Item[], item: Item): boolean {
   const at = items.indexOf(item);
   if (at >= 0) items.splice(at, 1);

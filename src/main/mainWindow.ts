@@ -23,7 +23,7 @@ interface Surroundings {
   windows: Pick<Windows, "displays" | "closeProfileCard">;
   isSignedIn(): boolean;
   quitApp(): void;
-  /** For a person who wants it: they are asked when something would be lost. */
+  /** Ends the client for the person, who is asked first if something would be lost. */
   quitUnlessRefused(): void;
 }
 
@@ -31,7 +31,7 @@ export function createMainWindow(surroundings: Surroundings) {
   const { shell, settings, table, bridge, windows, isSignedIn, quitApp, quitUnlessRefused } = surroundings;
   const log = bridge.writeMainLog;
   let hasTray = false;
-  /** Whether the window was hidden for a person who did not need it. */
+  /** Whether the window is hidden and only the tray's icon brings it back. */
   let isAway = false;
   const firstShown = Promise.withResolvers<void>();
 
@@ -44,7 +44,7 @@ export function createMainWindow(surroundings: Surroundings) {
     sharedObject.systemLocale = systemLocale(process.env);
     sharedObject.winURL = `${START_PAGE}?lang=${language}&system=${sharedObject.systemLocale}`;
     i18n.locale = language === "system" ? sharedObject.systemLocale : language;
-    // The engine remembers the language of whoever has chosen one last.
+    // At the next start the engine uses this language before any settings are read.
     bridge.addonInvoke("profile/setPreferedLanguage", { lang: i18n.locale });
     log(`[app] language ${language}, system locale ${sharedObject.systemLocale}`);
     log("[app] createWindowWithBounds finally");
@@ -124,7 +124,7 @@ export function createMainWindow(surroundings: Surroundings) {
     });
   }
 
-  /** After a while without focus the client counts as inactive until a window of it is used again. */
+  /** The client counts as inactive when none of its windows has had the focus for a while. */
   function tellActivity(window: ShellWindow): void {
     let inactive: NodeJS.Timeout | undefined;
     shell.onFocusChange((hasFocus) => {
@@ -138,7 +138,10 @@ export function createMainWindow(surroundings: Surroundings) {
     });
   }
 
-  /** The person decides it in the settings. Before anybody has signed in, nobody could be reached anyway. */
+  /**
+   * Whether the close button ends the client: a setting of the person. Before the sign-in it always does, because no
+   * messages can arrive.
+   */
   function closingQuits(): boolean {
     const { userSetting } = sharedObject;
     const person = userSetting?.lastLoginUserId;
@@ -156,7 +159,7 @@ export function createMainWindow(surroundings: Surroundings) {
     }
   }
 
-  /** A hidden window needs an icon in the tray that brings it back. Without one it waits in the task bar. */
+  /** Hides the window if an icon in the tray can bring it back, else minimises it to the task bar. */
   function putAway(): void {
     const window = sharedObject.mainWindow;
     if (!window?.isVisible()) return;
@@ -174,7 +177,7 @@ export function createMainWindow(surroundings: Surroundings) {
     });
   }
 
-  /** For a person who wants to see it, wherever it is. */
+  /** Brings the window to the front, whether it was hidden, minimised or covered. */
   function presentMainWindow(): void {
     sharedObject.mainWindow?.present();
   }
@@ -206,7 +209,10 @@ export function createMainWindow(surroundings: Surroundings) {
   return { createWindowWithBounds, presentMainWindow, putAway, followTray, firstShown: firstShown.promise };
 }
 
-/** "zh_TW" and the like are written in traditional characters; whatever is not Chinese reads English. */
+/**
+ * The language that the environment names, or simplified Chinese if it names none. Every other Chinese locale, such as
+ * "zh_TW", counts as traditional Chinese, and all further languages as English.
+ */
 function systemLocale({ LC_ALL, LC_MESSAGES, LANG }: NodeJS.ProcessEnv): Locale {
   const [name] = (LC_ALL || LC_MESSAGES || LANG || "C").split(/[.@]/);
   if (name === "C" || name === "POSIX" || name === "zh" || name === "zh_CN") return "zh_CN";

@@ -4,7 +4,10 @@ const SIZE = { width: 315, height: 194 };
 const MARGIN = 40;
 const GAP = 10;
 
-/** Meetings may begin at the same time: each has a notice of its own, one above the other. */
+/**
+ * The places of the notices that are shown, counted from the bottom. Several meetings can begin at the same time, and
+ * their notices stand one above the other.
+ */
 const taken = new Set<number>();
 
 export const meetingNotices = {

@@ -2,7 +2,10 @@ import { VoipRoomType } from "../common/codes/call.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import type { WindowManager } from "./windowManager.ts";
 
-/** Whoever has entered a meeting sees it in a window. That is their place: when it closes, they have left. */
+/**
+ * Opens the meeting window for a person who has entered a meeting. When the window closes, the person leaves the
+ * meeting.
+ */
 export function serveMeetingProgram({ heed, addonInvoke }: NativeBridge, { openWin }: Pick<WindowManager, "openWin">) {
   heed("meeting/kelvo_startupmeetingapp", async ({ open_video, conference_info }, { code, data: { roomId } }) => {
     if (code !== 0) return;
@@ -14,7 +17,7 @@ export function serveMeetingProgram({ heed, addonInvoke }: NativeBridge, { openW
     try {
       await openWin("meetingProgram", { params, title: meeting_info.topic, onClose: leave });
     } catch (error) {
-      leave(); // nobody is in a meeting that they cannot see
+      leave(); // the window could not be opened, and nobody should be in a meeting without one
       throw error;
     }
   });

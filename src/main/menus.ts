@@ -24,14 +24,14 @@ interface Surroundings {
   shell: Shell;
   table: RequestTable;
   mainWindow(): ShellWindow | undefined;
-  /** For a person who wants it: they are asked when something would be lost. */
+  /** Ends the client for the person, who is asked first if something would be lost. */
   quitUnlessRefused(): void;
 }
 
 interface OpenMenu {
   key: string;
   asker: ShellWindow;
-  /** What each item does, by an id that no item of another menu has. */
+  /** What each item does, by its id. Ids differ between all menus. */
   actions: Map<number, () => void>;
   closed(): void;
 }
@@ -42,14 +42,14 @@ function textSize(): number {
   return (person && userSetting[person]?.OperationGeneralSetting?.fontSize) || 0;
 }
 
-/** Menus at the pointer, for pages and for the program itself. One is open at a time. */
+/** Menus at the pointer, for pages and for the client itself. Only one is open at a time. */
 export function serveMenus({ shell, table, mainWindow, quitUnlessRefused }: Surroundings) {
   let page: ShellWindow | undefined;
   let open: OpenMenu | undefined;
   let count = 0;
   let loggedIn = false;
 
-  /** To be called when the main window has been seen. */
+  /** Binds the keys of the menus. To be called once the main window is visible. */
   function bindKeys(): void {
     const main = mainWindow();
     if (main)
@@ -146,7 +146,7 @@ export function serveMenus({ shell, table, mainWindow, quitUnlessRefused }: Surr
   }
 
   const appMenu = () => buildAppMenu(loggedIn, (target) => mainWindow()?.send("openMenuItemWin", target));
-  /** Of the application menu, without those that a page carries out: it knows their keys by itself. */
+  /** The items of the program's menu except those that pages carry out: pages handle the keys of those themselves. */
   const programItems = () =>
     appMenu()
       .flatMap(({ submenu = [] }) => submenu)

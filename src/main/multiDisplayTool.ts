@@ -2,7 +2,7 @@ import type { Bounds, Display, Point } from "../bridge/geometry.ts";
 import { defaultValue } from "../common/layout.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 
-/** This much of a window has to be seen, or the person cannot get hold of it. */
+/** How much of a window has to stay visible, so that it can be moved back. */
 const VISIBLE_PART = 10;
 
 type Given = { [Field in keyof Bounds]?: unknown };
@@ -13,7 +13,7 @@ export interface Placing {
 
 export type MultiDisplayTool = ReturnType<typeof createMultiDisplayTool>;
 
-/** Places windows on whatever displays there are. */
+/** Places windows on the available displays. */
 export function createMultiDisplayTool(
   shell: Pick<Shell, "getDisplayMatching" | "getDisplayNearestPoint" | "onDisplaysChange">,
 ) {
@@ -30,7 +30,7 @@ export function createMultiDisplayTool(
     setBoundsInside(window, { ...window.getBounds(), width, height }, display);
   }
 
-  /** Where a point lies once the window has come to its display, whose units may be larger or smaller. */
+  /** The same point in the units of the window's new display, which may have another scale. */
   function pointOnItsDisplay(window: ShellWindow, point: Point): Point {
     const { x, y } = window.getBounds();
     return toDisplayCoordinates(point, shell.getDisplayNearestPoint({ x, y }), shell.getDisplayNearestPoint(point));
@@ -41,7 +41,7 @@ export function createMultiDisplayTool(
     setPositionInside,
     setSizeInside,
 
-    /** On the display of its corner, though most of it might find room on the next one. */
+    /** Places the window on the display of its upper left corner, even if most of it would lie on the next one. */
     setBoundsFromCorner(window: ShellWindow, bounds: Bounds): void {
       setBoundsInside(window, bounds, shell.getDisplayNearestPoint(bounds));
     },
@@ -63,7 +63,7 @@ export function createMultiDisplayTool(
       window.setSize(Math.round(width), Math.round(height));
     },
 
-    /** Brings saved bounds back into view when their display has gone or shrunk. */
+    /** Moves saved bounds back into view if their display is gone or smaller now. */
     getVisibleBounds(saved: Given): Partial<Bounds> {
       const known = boundsWrap(saved);
       if (known.x === undefined || known.y === undefined) return known;
@@ -72,7 +72,10 @@ export function createMultiDisplayTool(
       return isSeen(bounds, display.bounds) ? known : { ...known, ...clampIntoWorkArea(bounds, display) };
     },
 
-    /** A window that fills a small display may not insist on more than there is. One at sign-in is smaller anyway. */
+    /**
+     * On a small display the minimum size of the window is reduced to what fits. The sign-in window is smaller in any
+     * case.
+     */
     onScaleFactor(window: ShellWindow): void {
       shell.onDisplaysChange(() => {
         if (window.isDestroyed()) return;
@@ -86,7 +89,7 @@ export function createMultiDisplayTool(
   };
 }
 
-/** Whole numbers only; what is no number is left out. */
+/** Rounds the values to whole numbers, and leaves out those that are no numbers. */
 export function boundsWrap(bounds: Bounds): Bounds;
 export function boundsWrap(bounds: Given): Partial<Bounds>;
 export function boundsWrap(bounds: Given): Partial<Bounds> {
@@ -96,7 +99,7 @@ export function boundsWrap(bounds: Given): Partial<Bounds> {
   return Object.fromEntries(whole);
 }
 
-/** Moves the bounds into the work area. What is larger keeps its left and upper edges inside. */
+/** Moves the bounds into the work area. Bounds that are too large keep their upper left corner inside. */
 export function clampIntoWorkArea(bounds: Bounds, { workArea }: Pick<Display, "workArea">): Bounds {
   const within = (start: number, length: number, from: number, room: number) =>
     Math.max(from, Math.min(start, from + room - length));
@@ -109,7 +112,10 @@ export function clampIntoWorkArea(bounds: Bounds, { workArea }: Pick<Display, "w
 
 type Place = Pick<Display, "bounds" | "scaleFactor">;
 
-/** Beyond the edge between two displays, lengths count in the units of the first. */
+/**
+ * Converts a point that was counted in the units of the neighbouring display to those of the display on which it lies.
+ * Their scales may differ.
+ */
 export function toDisplayCoordinates(point: Point, { bounds: from, scaleFactor }: Place, to: Place): Point {
   const target = to.bounds;
   const k = to.scaleFactor / scaleFactor;

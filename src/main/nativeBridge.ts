@@ -5,7 +5,7 @@ import type { RequestTable } from "./requestTable.ts";
 
 type CallWindow = "voip" | "voipInvite" | "meeting" | "beRemote" | "remoteCalling" | "remote";
 
-/** Events of a running call concern its own windows only, and frames are too heavy for all. */
+/** Events of a running call go only to its own windows. Video frames would be too much work for all. */
 const CALL_EVENTS = new Map<string, CallWindow[]>([
   ["voip/memberChange", ["voip", "beRemote", "remote", "remoteCalling", "voipInvite"]],
   ["meeting/onMemberChange", ["meeting"]],
@@ -15,7 +15,7 @@ const CALL_EVENTS = new Map<string, CallWindow[]>([
 
 export type NativeBridge = ReturnType<typeof createNativeBridge>;
 
-/** The host's end of the roads between pages and engine. */
+/** Connects pages and engine: commands go one way, pushes the other. */
 export function createNativeBridge(
   engine: EngineLibrary,
   { broadcastToVisibleWindows, sendToWindowId }: WindowSenders,
@@ -24,16 +24,16 @@ export function createNativeBridge(
   const heeding = new Map<Command, Heed<Command>>();
   let pushCount = 0;
 
-  /** Fails when the engine refuses the call or its answer is unreadable. */
+  /** Rejects when the engine refuses the call or when its answer cannot be read. */
   async function addonInvoke<Name extends Command>(command: Name, args?: ArgsOf<Name>): Promise<ResultOf<Name>> {
-    // A page's missing arguments arrive as null.
+    // Arguments that a page has left out arrive as `null`.
     const argsText = args == null ? undefined : JSON.stringify(args);
     const answer = readJson(await new Promise<string>((resolve) => engine.invoke(command, argsText, resolve)));
     if (typeof answer?.code !== "number") throw new Error("the answer is unreadable");
     return { ...answer, data: parseData(answer.code, answer.data) };
   }
 
-  /** Whatever happens, the page gets an answer: it waits without end. */
+  /** Answers in any case, because the page has no time limit of its own. */
   async function answerPage(command: Command, args: ArgsOf<Command>, asker: ShellWindow): Promise<NativeResult> {
     try {
       if (isForHost(args)) throw new Error("no page may ask for it");
@@ -61,7 +61,7 @@ export function createNativeBridge(
     else broadcastToVisibleWindows(numbered);
   }
 
-  /** Serves pages and starts the engine's events. To be called once. */
+  /** Answers pages and forwards the engine's events. To be called once. */
   function listen(table: RequestTable, showNotice: (notice: Notice) => void): void {
     table.listen({
       "ipc-channel-renderer-2-main": async ({ window }, reply, command, args) => {
@@ -103,7 +103,7 @@ export function createNativeBridge(
     });
   }
 
-  /** The host hears what pages have the engine do, before they get the answer. */
+  /** Has the host informed of a command that a page has sent, before the page gets the answer. */
   function heed<Name extends Command>(command: Name, heard: Heed<Name>): void {
     heeding.set(command, heard as unknown as Heed<Command>);
   }
@@ -113,11 +113,11 @@ export function createNativeBridge(
 
 type Heed<Name extends Command> = (args: ArgsOf<Name>, answer: ResultOf<Name>, asker: ShellWindow) => unknown;
 
-/** Pages may open whatever lies among the downloads: only the host says where they are. */
+/** Pages may open every file in the download folder, so only the host may change which folder it is. */
 const isForHost = (args: unknown) =>
   typeof args === "object" && args !== null && "operation" in args && args.operation === "modifyFileDownloadPath";
 
-/** The engine puts JSON text into JSON text. Plain text is a message of failure. */
+/** The engine sends data as JSON text inside JSON. Text that is no JSON is the message of a failure. */
 function parseData(code: number, data: unknown): unknown {
   if (typeof data !== "string") return code === 0 ? (data ?? {}) : data;
   try {
@@ -127,11 +127,11 @@ function parseData(code: number, data: unknown): unknown {
   }
 }
 
-/** An event that cannot be read still arrives, without data. */
+/** An event that cannot be read is still forwarded, without data. */
 function parseEvent(text: string): AnyPush {
   const event = readJson(text);
   const eventData = readJson(event?.eventData) ?? {};
-  // Events without a failure carry their data as text: that is how their listeners take it.
+  // Data of events without a failure stay text, because their listeners parse it.
   if (eventData.code) eventData.data = parseData(eventData.code, eventData.data);
   return { ...event, eventData };
 }

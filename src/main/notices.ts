@@ -7,7 +7,7 @@ import { createNotices, type NoticeSender, type Notices, showNotice } from "../s
 import type { ShellWindow } from "../shell/types.ts";
 import { openExternal } from "./openExternal.ts";
 
-/** A service that has not answered by then may never do so. */
+/** How long to wait for the desktop's notice service. It may never answer. */
 const SHOWN_WITHIN_MS = 3000;
 
 export const noticeSender = (): NoticeSender => ({
@@ -19,18 +19,21 @@ export const noticeSender = (): NoticeSender => ({
 let leading: Notices<"latest"> | undefined;
 let leadsTo = "";
 
-/** Stands until it is clicked, or another one comes. */
+/** Shows a notice that opens an address when it is clicked. It replaces the one before. */
 function showLeading({ url = "", ...notice }: Notice): void {
   leading ??= createNotices(noticeSender(), () => openExternal(leadsTo).catch(() => {}));
   leadsTo = url;
   leading.show("latest", notice);
 }
 
-/** Shows what the organisation sends to the person's phone or mail: on this machine the desktop stands in for both. */
+/**
+ * Shows codes and messages that the organisation would send to a phone or a mailbox. Here they appear as notices of the
+ * desktop.
+ */
 export async function deliverNotice(notice: Notice, mainWindow: ShellWindow | undefined): Promise<void> {
   if (notice.url) return showLeading(notice);
   const shown = await inTime(showNotice(noticeSender(), notice), SHOWN_WITHIN_MS);
-  // Without a service for notices the person would wait for a code that nobody shows.
+  // On a desktop without notices a dialog shows it, or the person would wait for the code in vain.
   if (!shown)
     mainWindow?.send("show_common_dailog_in_main", { type: "toast", tips: `${notice.title}: ${notice.text}` });
 }

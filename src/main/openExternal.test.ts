@@ -15,7 +15,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-/** A desktop whose opener, or another program, writes down what it gets. */
+/** Installs a program that writes its arguments to a file, in the place of the desktop's opener or another program. */
 function installOpener(exitCode = 0, name = "xdg-open"): void {
   const program = join(folder, name);
   writeFileSync(program, `#!/bin/sh\nprintf '%s\\n' "$@" > "${folder}/given to ${name}"\nexit ${exitCode}\n`);

@@ -6,17 +6,19 @@ import { isOpenable } from "../common/linkSchemes.ts";
 import { getUrlSchema, withoutQuery } from "../common/urlHelper.ts";
 
 const BROWSERS: Record<BrowserChoice, string> = { chrome: "google-chrome", ie: "microsoft-edge" };
-/** Later than this the opener does not fail any more: on some desktops it stays as long as the program it started. */
+/**
+ * An opener that fails does so within this time. On some desktops it runs as long as the program that it has started.
+ */
 const FAILS_WITHIN_MS = 3000;
 
-/** These would open or run what lies on this machine, whoever allows them. */
+/** Schemes that are never opened, whatever is allowed: they could open or run files of this machine. */
 const NEVER = ["", "file", "javascript", "data"];
 
-/** Hands an address to the desktop. Fails when it may not leave the client or when no program takes it. */
+/** Opens an address in another program. Rejects when the scheme is not allowed or when no program opens it. */
 export async function openExternal(
   url: string,
   browser?: BrowserChoice,
-  /** The schemes that the organisation allows beside the usual ones. */
+  /** The schemes that the organisation allows in addition to the usual ones. */
   allowed: () => Promise<string[]> = async () => [],
 ): Promise<void> {
   const scheme = getUrlSchema(url);
@@ -31,7 +33,7 @@ export async function openExternal(
 export async function takes(program: string, target: string): Promise<boolean> {
   const opener = spawn(program, [target], { detached: true, stdio: "ignore" });
   opener.unref();
-  const ended = once(opener, "exit").catch(() => [1]); // there is no such program
+  const ended = once(opener, "exit").catch(() => [1]); // rejected when there is no such program
   const [code] = await Promise.race([ended, sleep(FAILS_WITHIN_MS, [0], { ref: false })]);
   return code === 0;
 }

@@ -6,15 +6,15 @@ export const APP_SCHEME = "dezaziduze";
 
 export interface StartOptions {
   dataDir: string;
-  /** Where the browser leaves what remains of a crash. */
+  /** The folder for the browser's crash reports. */
   crashDir: string;
   organisationFile: string;
-  /** The one client that a person has; others are started for trials, with a profile or folder of their own. */
+  /** Whether this is the person's usual client, not one with a profile or data folder of its own. */
   isPersonsOwn: boolean;
   trial: boolean;
-  /** A window and the menus' page are made before anybody asks for them. */
+  /** Whether a window and the page of the menus are made in advance, so that they open at once. */
   keepsReserve: boolean;
-  /** A link of the app scheme that the client was started with. */
+  /** The link of the app scheme with which the client was started. */
   link: string | undefined;
 }
 

@@ -3,14 +3,14 @@ import { join } from "node:path";
 import { manifest } from "../common/manifest.ts";
 import type { RequestTable } from "./requestTable.ts";
 
-/** By then it has reached whoever wanted it. */
+/** How long a package is kept. The person has sent it by then. */
 const KEPT_MS = 7 * 86_400_000;
 
-/** What the client has logged, as one file to send. It lies where nobody else on the machine can read it. */
+/** Packs the client's logs into one file that can be sent. Other users of the machine cannot read it. */
 export function servePackedLogs(table: RequestTable, logDir: string, folder: string): void {
   table.answer({
     async packLogs() {
-      const { pack } = await import("../fileSystem/packing.ts"); // the start does without it
+      const { pack } = await import("../fileSystem/packing.ts"); // loaded late to keep the start quick
       await mkdir(folder, { recursive: true, mode: 0o700 });
       await removeOld(folder);
       const path = join(folder, `${manifest.name}_LOG_${Date.now() / 1000}.zip`);

@@ -12,7 +12,7 @@ beforeAll(() => {
 });
 afterAll(() => rmSync(folder, { recursive: true }));
 
-/** A photograph's head: 3 by 2 in the file, with a note on how the camera was held. */
+/** The first bytes of a photograph of 3 by 2 points, with the orientation in which the camera was held. */
 const photograph = (orientation: number) =>
   Buffer.from(
     `ffd8ffe100224578696600004d4d002a0000000800010112000300000001000${orientation}000000000000` +

@@ -4,7 +4,7 @@ import type { RequestTable } from "./requestTable.ts";
 
 const UNREADABLE: Size = { width: -1, height: -1 };
 
-/** What pages ask about pictures that they cannot look into themselves. */
+/** Answers what pages need to know of pictures but cannot read from the files themselves. */
 export function servePictures(table: RequestTable, shell: Pick<Shell, "focusedWindow">): void {
   table.answer({
     parseImageWH: (_, path) => sizeOf(path).catch(() => UNREADABLE),
@@ -16,8 +16,8 @@ export function servePictures(table: RequestTable, shell: Pick<Shell, "focusedWi
 }
 
 async function sizeOf(path: string): Promise<Size> {
-  const { imageSizeFromFile } = await import("image-size/fromFile"); // the start does without it
+  const { imageSizeFromFile } = await import("image-size/fromFile"); // loaded late to keep the start quick
   const { width, height, orientation = 1 } = await imageSizeFromFile(path);
-  const isOnItsSide = orientation > 4; // as phones store what was taken upright
+  const isOnItsSide = orientation > 4; // phones store upright photographs this way: width and height change places
   return isOnItsSide ? { width: height, height: width } : { width, height };
 }

@@ -11,12 +11,13 @@ interface Surroundings {
   quitApp(): void;
 }
 
-/** Whoever locks the screen is away. While the machine sleeps they are offline. */
+/** Reports a person as away while the screen is locked, and as offline while the machine sleeps. */
 export function tellPower({ shell, mainWindow, resources, tellPresence, quitApp }: Surroundings): Promise<void> {
   let isLocked = false;
   let isAsleep = false;
   const setActive = (active: boolean) => mainWindow()?.send("setAppStatus", active);
-  // Many desktops lock the screen while the machine falls asleep: it wakes up locked, with nobody there yet.
+  // Many desktops lock the screen before the machine sleeps. After waking up it is still locked, and the person is
+  // away.
   const tellStanding = () => tellPresence(isAsleep ? Presence.offline : isLocked ? Presence.away : Presence.online);
   resources.start();
   return followPower(shell, {

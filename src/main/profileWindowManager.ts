@@ -9,12 +9,12 @@ import { windowKinds } from "./windowManagerKinds.ts";
 import { cardPosition } from "./windowManagerPlaces.ts";
 
 const HIGHEST_CARD = 500;
-/** Time for the pointer to get from a name to its card. */
+/** How long the card stays when the pointer leaves the name, so that the pointer can be moved to the card. */
 const HIDES_AFTER_MS = 400;
 
 export type ProfileWindows = ReturnType<typeof createProfileWindowManager>;
 
-/** The window that shows a person's card. Its page knows how large it has to be. */
+/** Manages the window that shows a person's card. Its page says how large it has to be. */
 export function createProfileWindowManager(manager: WindowManager, displays: MultiDisplayTool) {
   const card = () => manager.windowOf(WindowType.profile);
   let opener: ShellWindow | undefined;
@@ -42,16 +42,16 @@ export function createProfileWindowManager(manager: WindowManager, displays: Mul
 
   return {
     open,
-    /** The card has been drawn, or has grown since. */
+    /** To be called when the card has been drawn, and again when its size has changed. */
     hasSize: (page: ShellWindow, size: Size) =>
       page === card() ? resize({ ...place, ...size, isActive: true }) : undefined,
 
-    /** What pages can ask by name. */
+    /** The operations that pages can call by name. */
     forPages: {
       isProfileWinShow: () => card()?.isVisible() ?? false,
       isProfileWinFocused: () => card()?.isFocused() ?? false,
       getProfileWinId: () => card()?.id,
-      /** The window from which the card was opened: what cannot be said on the card is said there. */
+      /** The window from which the card was opened. Messages that have no room on the card are shown there. */
       getPreviousWinId: () => (opener?.isDestroyed() ? undefined : opener?.id),
       reSizeProfileWin: resize,
 
@@ -75,7 +75,7 @@ export function createProfileWindowManager(manager: WindowManager, displays: Mul
   };
 }
 
-/** Nothing when no click is known. */
+/** The card's position beside the click that opened it, or nothing when there was no click. */
 async function placeOfCard(manager: WindowManager, place: CardPlace, size: Size): Promise<Point | undefined> {
   const { event, showMode = profileShowMode.personal } = place;
   const main = manager.windowOf(WindowType.main)?.getBounds();

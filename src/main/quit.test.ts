@@ -9,7 +9,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** What happens, in its order. */
+/** Quits, and returns the names of all steps in their order. */
 async function quit(engineAnswers: boolean): Promise<string[]> {
   const steps: string[] = [];
   vi.spyOn(process, "exit").mockImplementation(() => steps.push("exit") as never);

@@ -5,7 +5,7 @@ import type { Instance } from "./instance.ts";
 import type { HostSettings } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 
-/** The engine gets this long to answer before the program ends without it. */
+/** How long the engine and the settings may take to finish before the client ends without them. */
 const ANSWER_WITHIN_MS = 3000;
 
 interface Surroundings {
@@ -15,7 +15,9 @@ interface Surroundings {
   settings: HostSettings;
 }
 
-/** The way out. It may be asked for several times, by a closing window and by a signal, and is gone once. */
+/**
+ * Ends the client. The returned function can be called several times, for example by a closing window and by a signal.
+ */
 export function createQuit({ engine, shell, instance, settings }: Surroundings): () => void {
   const answered = (command: string, argsText?: string) =>
     inTime(new Promise((resolve) => engine.invoke(command, argsText, resolve)), ANSWER_WITHIN_MS);

@@ -13,7 +13,7 @@ interface Surroundings {
   browsers: Pick<BrowserWindows, "forgetAll">;
 }
 
-/** What other windows have the main window do. */
+/** Passes on what other windows want the main window to do. */
 export function serveRelays({ shell, table, factory, browsers }: Surroundings): void {
   function shownMain(): ShellWindow | undefined {
     sharedObject.mainWindow?.show();
@@ -47,7 +47,8 @@ export function serveRelays({ shell, table, factory, browsers }: Surroundings): 
       const { modalWinInfo, captureWinIds, mainWindow } = sharedObject;
       const staying = [mainWindow?.id, modalWinInfo.winId, ...captureWinIds];
       for (const window of shell.windows()) {
-        if (!staying.includes(window.id) && !factory.isWaiting(window)) window.destroy(); // nobody is asked
+        // without asking for unsaved content: the person has signed out
+        if (!staying.includes(window.id) && !factory.isWaiting(window)) window.destroy();
       }
     },
     reloadWindowUrl: (_, { id, url }) => shell.window(id)?.loadURL(url),

@@ -2,11 +2,14 @@ import { type RemoteInput, startRemoteInput } from "../shell/remoteInput.ts";
 import type { ShellWindow } from "../shell/types.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 
-/** Somebody else uses this computer for as long as the bar that says so is to be seen, and no longer. */
+/**
+ * Carries out the pointer and keyboard input of a remote session on this computer, but only while the bar is open that
+ * tells the person about it.
+ */
 export function serveRemoteInput({ heed }: Pick<NativeBridge, "heed">) {
   const inputs = new Map<ShellWindow, RemoteInput>();
 
-  // What the engine refuses came from nobody who may, or not in the right form.
+  // The engine refuses input that is malformed or comes from somebody without permission.
   heed("media/operations", ({ operations, picture }, { code }, bar) => {
     if (code === 0 && bar.isVisible()) inputs.get(bar)?.play(operations, picture);
   });
@@ -15,7 +18,7 @@ export function serveRemoteInput({ heed }: Pick<NativeBridge, "heed">) {
   });
 
   return {
-    /** From now on this bar stands for a session. */
+    /** Accepts input for the session of this bar until the bar closes. */
     follow(bar: ShellWindow): void {
       const input = startRemoteInput();
       inputs.set(bar, input);

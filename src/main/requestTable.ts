@@ -14,24 +14,24 @@ type Answers = {
 
 type Listeners = { [Name in keyof HostMessages]: (sender: Sender, ...args: HostMessages[Name]) => void };
 
-/** They carry the same at both ends. */
+/** Messages that the host passes on unchanged. */
 type Relayed = keyof (TitleBarMessages & SignInMessages & RelayedMessages);
 
 // biome-ignore lint/suspicious/noExplicitAny: each name has arguments of its own, checked where it is added
 type Handler = (sender: Sender, ...args: any[]) => unknown;
 
-/** What stands in our pages shares their road, but is not heard. */
+/** Foreign pages inside our windows use the same channel, but may not call the host. */
 const isOwn = ({ kind }: Sender) => kind === "own";
 
 export interface RequestTable extends PageRequests {
-  /** A page may wait for an answer or stand still for it: both ask the same handler. */
+  /** Adds handlers for requests with an answer, whether the page waits for it asynchronously or synchronously. */
   answer(answers: Partial<Answers>): void;
   listen(listeners: Partial<Listeners>): void;
-  /** Hands messages on to a page as they are. */
+  /** Forwards these messages to a page unchanged. */
   relay<Name extends Relayed>(names: readonly Name[], receiver: (sender: Sender) => ShellWindow | undefined): void;
-  /** Until then whatever comes for names that have no handler yet waits. */
+  /** Keeps messages that have no handler yet until `served` has ended, because handlers may still be added. */
   expectMore(served: Promise<unknown>): void;
-  /** For names that were made up for one window or one answer. */
+  /** Removes a name that was made for a single window or answer. */
   forget(name: string): void;
 }
 

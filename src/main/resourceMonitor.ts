@@ -8,11 +8,11 @@ const TICKS_IN_A_SECOND = 100;
 interface Process {
   pid: number;
   parent: number;
-  /** Of processor time since its start. */
+  /** The processor time that the process has used since its start. */
   ticks: number;
 }
 
-/** Says now and then what the client needs, so that a log tells what made it slow. */
+/** Logs at intervals how much memory and processor time the client uses. This helps to find out why it was slow. */
 export function createResourceMonitor(log: (text: string) => void) {
   let timer: NodeJS.Timeout | undefined;
   return {
@@ -26,7 +26,7 @@ export function createResourceMonitor(log: (text: string) => void) {
   };
 }
 
-/** Of the host and everything that it has started, the browser above all. */
+/** The use of the host and all processes below it, most of which belong to the browser. */
 export async function resourceLine(): Promise<string> {
   const before = new Map((await ownProcesses()).map(({ pid, ticks }) => [pid, ticks]));
   await sleep(MEASURED_FOR_MS);
@@ -46,13 +46,13 @@ async function ownProcesses(): Promise<Process[]> {
   const pids = (await readdir("/proc")).filter((name) => /^\d+$/.test(name));
   const all = (await Promise.all(pids.map(readProcess))).filter((found) => found !== undefined);
   const own = all.filter(({ pid }) => pid === process.pid);
-  // The list grows while it is gone through.
+  // The list grows during the loop, so that children of children are found too.
   for (const { pid } of own) own.push(...all.filter(({ parent }) => parent === pid));
   return own;
 }
 
 async function readProcess(pid: string): Promise<Process | undefined> {
-  // A program's name may hold anything: what counts begins behind its last bracket.
+  // The program's name stands in brackets and may itself contain spaces and brackets.
   const fields = (await textOf(`/proc/${pid}/stat`)).split(") ").at(-1)?.split(" ") ?? [];
   const [, parent, , , , , , , , , , user, system] = fields.map(Number);
   return parent === undefined ? undefined : { pid: Number(pid), parent, ticks: (user ?? 0) + (system ?? 0) };

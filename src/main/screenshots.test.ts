@@ -33,7 +33,7 @@ const ask = (window: FakeWindow, name: string, ...args: unknown[]) =>
   table.request({ window, kind: "own" }, name, args, "answered");
 const results = () => chat.sent.filter(([name]) => name === "screenShot").map(([, ...result]) => result);
 
-/** Without the window that asks: the picture is taken once that has had time to go. */
+/** Starts a screenshot without the asking window. The picture is taken later, when that window has disappeared. */
 async function begin(): Promise<FakeWindow> {
   tell(chat, "SCREENSHOT::START", "withoutWindow");
   expect(chat.isVisible()).toBe(false);
@@ -94,7 +94,7 @@ test("a picture that cannot be written is not lost: the screenshot stays open", 
   expect(await ask(window, "captureImageSave", picture)).toBe(false);
   expect([window.isVisible(), results()]).toEqual([true, []]);
 
-  asked.mockResolvedValueOnce([]); // the person changes their mind
+  asked.mockResolvedValueOnce([]); // the person cancels the dialog
   expect(await ask(window, "captureImageSave", picture)).toBe(true);
   expect([window.isVisible(), results()]).toEqual([true, []]);
 

@@ -13,38 +13,46 @@ import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { writeWhole } from "./wholeFile.ts";
 
-/** The browser makes the next window on the thread that shows what somebody does first, or the picture in its chat. */
+/**
+ * The next window is made with a delay, because the browser makes it on the thread that also shows the finished
+ * picture.
+ */
 const PREPARED_AFTER_MS = 1000;
 const WAITING_SIZE = { width: 200, height: 100 };
-/** It covers everything: nobody could wait for it to come round. */
+/**
+ * A page that hangs for this long is closed: its window covers the whole display, and nobody could do anything else.
+ */
 const HANGS_AFTER_MS = 5000;
 const LOOKS_EVERY_MS = 1000;
 
-/** Some desktops let windows fade away. */
+/** How long hidden windows may take to disappear: some desktops fade them out. */
 const HIDDEN_AFTER_MS = 1100;
 
 interface Screenshot {
   asker: ShellWindow;
   hadFocus: boolean;
   hidesAsker: boolean;
-  /** Covers the display on which the pointer is with its picture. The asker itself, when that covers it anyway. */
+  /** The window that covers the display at the pointer with its picture. It may be the one that asked. */
   window: ShellWindow;
-  /** Whoever knows the keys by heart presses Escape before the window has the focus. */
+  /**
+   * Stops listening for Escape. Until the window has the focus, the key is heard in all programs, because a person may
+   * press it early.
+   */
   leaveEscape?: () => void;
 }
 
 interface Surroundings {
   shell: Shell;
   table: RequestTable;
-  /** Of pictures for messages. */
+  /** The folder for pictures that are sent in messages. */
   folder: string;
   log(text: string): void;
   keepsReserve: boolean;
-  /** Hears of the key in every program, until what it gives is called. */
+  /** Calls `act` when Escape is pressed in any program, until the returned function is called. */
   takeEscape(act: () => void): () => void;
 }
 
-/** From the wish for a screenshot to its one result, whatever happens between. One runs at a time. */
+/** Takes screenshots. Only one runs at a time, and its asker always gets exactly one result. */
 export function serveScreenshots({ shell, table, folder, log, keepsReserve, takeEscape }: Surroundings) {
   let waiting: ShellWindow | undefined;
   let running: Screenshot | undefined;
@@ -119,7 +127,7 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
     }
   }
 
-  /** Whoever started it hears of it once. */
+  /** Ends the screenshot and tells the asker the result, unless it has ended already. */
   function end(screenshot: Screenshot, path: string, fault?: string): void {
     if (running !== screenshot) return;
     const { asker, hadFocus, hidesAsker, window, leaveEscape } = screenshot;
@@ -132,7 +140,7 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
     prepareSoon();
   }
 
-  /** Whether it lies there, whole. */
+  /** Writes the picture and answers whether that worked. */
   async function write(path: string, picture: Uint8Array): Promise<boolean> {
     try {
       await writeWhole(
@@ -147,20 +155,20 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
   }
 
   async function keep(screenshot: Screenshot, picture: Uint8Array): Promise<boolean> {
-    await mkdir(folder, { recursive: true }).catch(() => {}); // then it cannot be written either
+    await mkdir(folder, { recursive: true }).catch(() => {}); // if this fails, writing fails too and is reported
     const path = join(folder, `screen_shot_${Date.now()}.png`);
     const isKept = await write(path, picture);
     if (isKept) {
-      shell.offerSelection(path); // for terminals, which take no pictures
+      shell.offerSelection(path); // terminals can only paste text, so they get the path
       end(screenshot, path);
     }
     return isKept;
   }
 
-  /** False when it could not be saved. Only a picture that has been ends the screenshot. */
+  /** Saves the picture where the person wants it. After a failure or a cancelled dialog the screenshot goes on. */
   async function save(screenshot: Screenshot, picture: Uint8Array): Promise<boolean> {
     const { asker, window } = screenshot;
-    window.hide(); // the dialog would lie below it
+    window.hide(); // it covers the display, and would also cover the dialog
     const question: FileQuestion = {
       kind: "save",
       title: i18n.t("请选择保存路径"),
@@ -193,7 +201,7 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
   return { prepareSoon };
 }
 
-/** The day and the time, to the second: "20260314092653". */
+/** The current time to the second, for file names: "20260314092653". */
 function digitsOfNow(): string {
   const now = new Date();
   const parts = [now.getMonth() + 1, now.getDate(), now.getHours(), now.getMinutes(), now.getSeconds()];

@@ -27,7 +27,7 @@ function start(document: SettingsDocument | string = {}) {
   return { store, publish, log, settings: createSettings({ store, publish, log }) };
 }
 
-/** The next write of the store lasts until it is told to end. */
+/** Makes the next write to the store wait until the returned function is called. */
 function holdWrite({ store }: ReturnType<typeof start>): (isStored: boolean) => void {
   const { promise, resolve } = Promise.withResolvers<boolean>();
   store.write.mockImplementationOnce(async (text) => {

@@ -6,14 +6,14 @@ import type { NativeBridge } from "./nativeBridge.ts";
 
 const STORED_KEY = "ELECTRON_userSetting";
 const UNREADABLE_KEY = "ELECTRON_userSetting_unreadable";
-/** Every later change waits for this one, and with them the sign-in. */
+/** How long a write may take. All later changes wait for it, and so does the sign-in. */
 const WRITTEN_WITHIN_MS = 5000;
 
 /** Where the document's text is kept. `write` and `setAside` tell whether the text is stored. */
 export interface SettingsStore {
   read(): Promise<string>;
   write(text: string): Promise<boolean>;
-  /** Keeps a text that is no document, so that the next `write` does not destroy it. */
+  /** Keeps a copy of a text that cannot be read as settings, because the next `write` replaces it. */
   setAside(text: string): Promise<boolean>;
 }
 
@@ -30,7 +30,7 @@ export interface HostSettings {
 
 interface Surroundings {
   store: SettingsStore;
-  /** Gets the document whenever it has changed. */
+  /** Called with the document after each change. */
   publish(document: SettingsDocument): void;
   log(text: string): void;
 }
@@ -130,19 +130,19 @@ function changed(document: SettingsDocument, change: SettingsChange): SettingsDo
   return withValue(document, user, withValue(document[user] ?? {}, change.key, value));
 }
 
-/** A value of `undefined` takes the key out: JSON text has no place for it. */
+/** The record with a changed value. A key with the value `undefined` is removed, because JSON cannot store it. */
 function withValue<T extends object>(record: T, key: string, value: unknown): T {
   if (["__proto__", "constructor", "prototype"].includes(key)) throw new Error(`no settings key: ${key}`);
   return { ...record, [key]: value };
 }
 
-/** One run at a time. Who asks during a run shares the next one, which takes the newest state. */
+/** Runs `run` once at a time. All calls during a run share the next one, which sees the newest state. */
 function newestOnly(run: () => Promise<void>): () => Promise<void> {
   const inTurn = createQueue(1);
   let next: Promise<void> | undefined;
   return () => {
     next ??= inTurn(async () => {
-      await null; // the first run begins at once, before `next` is set
+      await null; // the first run would begin before `next` is set
       next = undefined;
       await run();
     });

@@ -1,7 +1,7 @@
 import type { SharedData } from "../bridge/sharedData.ts";
 import type { ShellWindow } from "../shell/types.ts";
 
-/** Live things that no page can get or replace. */
+/** Objects of the host that pages can neither read nor replace. */
 interface HostState {
   mainWindow: ShellWindow | undefined;
   trayMessageWin: ShellWindow | undefined;
@@ -49,18 +49,18 @@ export function noBrowserWindows(): SharedData["browserManagerData"] {
   return { winIdsMap: {}, workbenchWinIdMap: {}, waitOpenCount: 0 };
 }
 
-/** "sharedObject.permission.authing" and "permission.authing" name the same place. */
+/** The keys of a path. "sharedObject.permission.authing" and "permission.authing" mean the same. */
 export function sharedKeys(path: string): string[] {
   return path.replace(/^sharedObject\./, "").split(".");
 }
 
-/** The value that the keys lead to, or nothing where one is missing. */
+/** The value at these keys, or `undefined` when one of them is missing. */
 export function readShared(keys: string[]): unknown {
   refuseUnsafe(keys);
   return keys.reduce(memberOf, sharedObject);
 }
 
-/** Makes the records on the way that are missing. */
+/** Sets the value at these keys and creates missing objects on the way. */
 export function writeShared(keys: string[], value: unknown): void {
   refuseUnsafe(keys);
   let record: object = sharedObject;

@@ -4,16 +4,16 @@ import type { Instance } from "./instance.ts";
 import { APP_SCHEME } from "./options.ts";
 import type { RequestTable } from "./requestTable.ts";
 
-/** Links that the drive client opens for itself. */
+/** Marks links by which the drive client starts this one for itself. */
 const DRIVE_MARK = "zoqclouddisk";
-/** With this one the drive client starts us for its own needs: nobody has asked for a window. */
+/** The link by which the drive client starts this one in the background: no window should stay open. */
 const HIDDEN_START = `${APP_SCHEME}://${DRIVE_MARK}/launch?hide=true`;
 const HIDE_AFTER_MS = 500;
 
 interface Surroundings {
   instance: Instance;
   table: RequestTable;
-  /** The link that this start came with. */
+  /** The link with which the client was started. */
   link: string | undefined;
   mainWindow(): ShellWindow | undefined;
   presentMainWindow(): void;
@@ -21,7 +21,7 @@ interface Surroundings {
   log(text: string): void;
 }
 
-/** Brings links of the app scheme to the main window: its frame has to be there to follow them. */
+/** Passes links of the app scheme to the main window. Its frame opens them, so they wait until that is loaded. */
 export function serveStartLinks(surroundings: Surroundings): void {
   const { instance, table, mainWindow, presentMainWindow, putAway, log } = surroundings;
   let pending = surroundings.link;
@@ -51,7 +51,7 @@ export function serveStartLinks(surroundings: Surroundings): void {
     },
     sideNavListenerReady: ({ window }) => {
       frameReady = true;
-      window.once("dom-ready", frameGone); // the page was loaded anew
+      window.once("dom-ready", frameGone); // the page is being loaded again
       deliver();
     },
     sideNavListenerGone: frameGone,
@@ -67,7 +67,7 @@ export function serveStartLinks(surroundings: Surroundings): void {
     if (!isReadable(link) || !link.includes(APP_SCHEME) || link.includes(DRIVE_MARK)) return;
     log(`[2rd]${JSON.stringify(withoutQuery(link))}`);
     if (isLoginAwaited && URL.parse(link)?.searchParams.has("code")) {
-      isLoginAwaited = false; // anybody can make more of them
+      isLoginAwaited = false; // once only: any web page can open such a link
       mainWindow()?.send("urljump", link);
       return;
     }

@@ -2,7 +2,7 @@ import { release } from "node:os";
 import { join } from "node:path";
 import type { Manifest } from "../common/manifest.ts";
 
-/** What the engine is told when it starts. */
+/** The data with which the engine is started. */
 export function startRecord({ name, version, build }: Manifest, crashDir: string) {
   const [major, minor, revision] = version.split(".").map(Number);
   return {

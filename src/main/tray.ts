@@ -18,11 +18,14 @@ interface Surroundings {
 
 const pictureOf = (name: string) => join(import.meta.dirname, "../..", getLangResPath(`logo/${name}.svg`));
 
-/** The icon in the tray leads to the main window, and says who is signed in; that in the launcher says what waits. */
+/**
+ * Shows the icon in the tray, with the name of the person and a menu, and the number of unread messages at the icon in
+ * the launcher.
+ */
 export function serveTray({ table, invoke, presentMainWindow, quitUnlessRefused }: Surroundings): Tray {
   const { appName } = customizationConfig[i18n.locale];
   const tray = createTray({ id: "kelvo", title: appName, picture: pictureOf("logo") });
-  /** Of whoever is signed in. */
+  /** The name of the person who is signed in, or empty. */
   let name = "";
 
   function show(): void {
@@ -32,7 +35,7 @@ export function serveTray({ table, invoke, presentMainWindow, quitUnlessRefused 
     tray.setMenu([
       ...(name ? [breakItem()] : []),
       { label: i18n.t("打开主窗口"), click: presentMainWindow },
-      // In other languages the word alone means that somebody leaves a group.
+      // "退出" alone is also used for leaving a group, which other languages translate differently.
       { label: i18n.t("退出{a}", { a: " " }).trim(), click: quitUnlessRefused },
     ]);
   }

@@ -11,11 +11,11 @@ interface Surroundings {
   tray: Pick<Tray, "onPointer">;
   shell: Pick<Shell, "getCursorScreenPoint" | "getPrimaryDisplay">;
   windows: Pick<Windows, "showTrayMessageWin">;
-  /** How many conversations wait. */
+  /** The number of conversations with new messages. */
   waiting(): number;
 }
 
-/** A pointer that rests on the icon in the tray brings up a list of what waits. Most desktops do not tell of it. */
+/** Opens a list of new messages when the pointer rests on the tray's icon. Most desktops do not report this. */
 export function serveTrayList({ tray, shell, windows, waiting }: Surroundings): void {
   tray.onPointer?.((icon) => {
     sharedObject.trayBounds = icon;
@@ -39,7 +39,7 @@ export function serveTrayList({ tray, shell, windows, waiting }: Surroundings): 
   });
 }
 
-/** The list grows and shrinks where it stands. */
+/** Changes the height of the list to the number of conversations. */
 export function fitTrayList(shell: Pick<Shell, "getPrimaryDisplay">, waiting: number): void {
   const { trayMessageWin, trayBounds } = sharedObject;
   if (!trayMessageWin || !trayBounds) return;

@@ -3,7 +3,7 @@ import type { ShellWebViews, ShellWindow } from "../shell/types.ts";
 import type { AskInWindow } from "./dialogWindow.ts";
 import type { RequestTable } from "./requestTable.ts";
 
-/** What stands in a page that hangs for longer cannot be saved any more. */
+/** A page that hangs for this long is not asked for, because its content can no longer be saved anyway. */
 const HANGS_AFTER_MS = 2000;
 const LEAVES = 0;
 const LONGEST_TITLE = 40;
@@ -11,15 +11,14 @@ const LONGEST_TITLE = 40;
 export type MayLeave = () => Promise<boolean>;
 
 /**
- * A call would end, and what stands in pages may be kept by nothing: their own ones say so, foreign ones are asked.
- * Whatever a person does to end the client or the session asks first, before each of these windows. Answers whether
- * they agree.
+ * Asks the person before the client or the session ends if a call would end or something written would be lost. Our own
+ * pages report unsaved content themselves; foreign pages are checked. Answers whether the client may end.
  */
 export function serveUnsavedWork(
   table: RequestTable,
   ask: AskInWindow,
   webViews: Pick<ShellWebViews, "unsaved">,
-  /** Where a running call or remote help shows, or else the main window. */
+  /** The window of the running call or remote session, or the main window if that has none. Nothing without a call. */
   callWindow: () => ShellWindow | undefined,
 ): MayLeave {
   const holders = new Set<ShellWindow>();
@@ -31,7 +30,7 @@ export function serveUnsavedWork(
     known.add(window);
     const forget = () => holders.delete(window);
     window.on("closed", forget);
-    window.on("dom-ready", forget); // it has been loaded anew
+    window.on("dom-ready", forget); // the page was loaded again and has lost its content
   }
 
   async function agrees(
@@ -41,7 +40,7 @@ export function serveUnsavedWork(
   ): Promise<boolean> {
     window.present();
     const answer = await ask(window, { type: "warning", title: i18n.t("提示"), message, buttons });
-    // Without an answer the window has gone meanwhile, and with it what was to be lost.
+    // Without an answer the window has closed meanwhile, and its content is lost already.
     return !answer || ("index" in answer && answer.index === LEAVES);
   }
 
@@ -54,7 +53,7 @@ export function serveUnsavedWork(
       if (!(await agrees(window, i18n.t("这里有尚未保存的内容，离开后将丢失。")))) return false;
     }
     for (const { window, title } of await webViews.unsaved()) {
-      // Another page may lie over it.
+      // The title names the page, because it may be hidden behind another one.
       const a = title.length > LONGEST_TITLE ? `${title.slice(0, LONGEST_TITLE)}…` : title;
       if (!(await agrees(window, i18n.t("网页“{a}”中填写的内容可能尚未保存，离开后将丢失。", { a })))) return false;
     }

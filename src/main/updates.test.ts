@@ -25,7 +25,7 @@ serveUpdates({
 const install = (version: string) =>
   table.request({ window: fakeWindow(1), kind: "own" }, "install_update", [version], "answered");
 
-/** Each writes down what it gets. */
+/** Installs a program that writes its arguments to a file. */
 function program(name: string, script: string): void {
   writeFileSync(join(disk, name), `#!/bin/sh\n${script}\necho "$1" >> "${disk}/given to ${name}"\n`, { mode: 0o755 });
 }
@@ -34,7 +34,8 @@ const given = () =>
 
 beforeEach(() => {
   vi.stubEnv("PATH", disk + delimiter + process.env.PATH);
-  vi.stubEnv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // no file manager: folders are opened
+  // without a file manager on the bus, folders are opened by the opener
+  vi.stubEnv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
   mkdirSync(join(disk, "updateFile"), { recursive: true });
   writeFileSync(file, content);
   program("xdg-mime", "echo installer.desktop");

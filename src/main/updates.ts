@@ -19,11 +19,14 @@ interface Surroundings {
   log: (text: string) => void;
 }
 
-/** An offer that was taken back, or replaced by another, says nothing of this package. */
+/** The organisation may have withdrawn or replaced its offer. Then size and checksum of this package are unknown. */
 const undescribed: Partial<VersionData> = {};
 const PACKAGE_TYPE = "application/vnd.debian.binary-package";
 
-/** Hands the package of a newer client to the desktop: only the one that the organisation has described. */
+/**
+ * Opens the downloaded package of a newer client with the desktop's installer, if it is the one that the organisation
+ * offers.
+ */
 export function serveUpdates({ table, dataDir, invoke, log }: Surroundings): void {
   async function install(version: string): Promise<UpdateOutcome> {
     if (!isVersion(version)) throw new Error(`No version: ${version}`);
@@ -54,13 +57,16 @@ export function serveUpdates({ table, dataDir, invoke, log }: Surroundings): voi
   });
 }
 
-/** The person can install it by hand. */
+/** Shows the package in its folder, so that the person can install it by hand. */
 async function explain(file: string, outcome: UpdateOutcome): Promise<UpdateOutcome> {
-  await showInFolder(file).catch(() => {}); // a desktop without a file manager
+  await showInFolder(file).catch(() => {}); // there may be no file manager
   return outcome;
 }
 
-/** Where there is none the desktop would offer the package to a browser, and call that success. */
+/**
+ * Whether a program for packages is installed. Without one the desktop would open the package in a browser and report
+ * success.
+ */
 async function hasInstaller(): Promise<boolean> {
   const asked = promisify(execFile)("xdg-mime", ["query", "default", PACKAGE_TYPE]);
   return (await asked.then(({ stdout }) => stdout.trim()).catch(() => "")) !== "";

@@ -5,7 +5,7 @@ import type { RequestTable } from "./requestTable.ts";
 
 const PNG = "data:image/png;base64,";
 
-/** What pages mark themselves with lies on the disk, so that each need not draw it again. */
+/** Stores the watermark that pages draw over their content, so that each window need not draw it again. */
 export function serveWatermarks(table: RequestTable, folder: string): void {
   table.answer({
     async keep_watermark(_, name, picture) {
@@ -17,7 +17,8 @@ export function serveWatermarks(table: RequestTable, folder: string): void {
       }
       if (!picture.startsWith(PNG)) throw new Error("Not a picture");
       await mkdir(folder, { recursive: true });
-      // Several windows may write it at once while others read it, and the disk may be full.
+      // Several windows may write and read the file at the same time, and the disk may be full. So it gets its name
+      // only when it is complete.
       const part = join(folder, `.${randomUUID()}.part`);
       try {
         await writeFile(part, picture.slice(PNG.length), "base64");

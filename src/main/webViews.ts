@@ -2,7 +2,7 @@ import type { WorkbenchTag } from "../bridge/workbench.ts";
 import type { ShellWebViews, ShellWindow } from "../shell/types.ts";
 import type { RequestTable } from "./requestTable.ts";
 
-/** Foreign pages, as our pages show and drive them. */
+/** Lets our pages open and control foreign pages inside them. */
 export function serveWebViews(table: RequestTable, webViews: ShellWebViews): void {
   table.answer({
     open_web_view: ({ window }, options) => webViews.open(window, options),
@@ -17,7 +17,10 @@ export function serveWebViews(table: RequestTable, webViews: ShellWebViews): voi
   });
 }
 
-/** The pages of these tabs go along into the window that shows the tabs from now on. Any that is lost loads anew. */
+/**
+ * Moves the pages of these tabs into the window that shows the tabs from now on. A page that cannot be moved is loaded
+ * there again.
+ */
 export async function movePages(webViews: ShellWebViews, tags: readonly WorkbenchTag[], to: ShellWindow) {
   const moves = tags.map(({ page }) => page && webViews.move(page.view, to));
   await Promise.allSettled(moves);

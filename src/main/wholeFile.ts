@@ -2,7 +2,10 @@ import { randomUUID } from "node:crypto";
 import { rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 
-/** What does not fit on the disk leaves the file alone that it was to replace, and nothing of itself. */
+/**
+ * Writes a file under a temporary name and renames it when it is complete. After a failure, such as a full disk, the
+ * old file is unchanged and nothing else is left.
+ */
 export async function writeWhole(destination: () => string, write: (part: string) => Promise<void>): Promise<void> {
   const part = join(dirname(destination()), `.${randomUUID()}.part`);
   try {

@@ -5,13 +5,13 @@ import { sharedObject } from "./sharedObject.ts";
 
 interface Surroundings {
   table: RequestTable;
-  /** The window with a person's card: it closes by itself. */
+  /** Whether the window shows a person's card, which closes by itself. */
   isCard(window: ShellWindow): boolean;
-  /** Does what stands beside these keys in the application menu. */
+  /** Runs the item of the application menu that has these keys. */
   chooseByKeys(keys: string, window: ShellWindow): void;
 }
 
-/** Keys that act on the window in which they are pressed. */
+/** Handles keys that act on the window in which they are pressed. */
 export function serveWindowKeys({ table, isCard, chooseByKeys }: Surroundings): void {
   let hidesMainWindow = true;
 

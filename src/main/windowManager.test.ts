@@ -17,7 +17,7 @@ let windows: FakeWindow[];
 let displays: Display[];
 let main: FakeWindow;
 let table: RequestTable;
-/** What the engine was asked for. */
+/** All commands that were sent to the engine. */
 let commands: unknown[][];
 let drawsAtOnce: boolean;
 
@@ -32,7 +32,7 @@ beforeEach(() => {
   shell.openWindow = (options) => {
     const window = openWindow(options);
     const { send } = window;
-    // As its page does. The reserve may be filled after the test.
+    // The real page reports this when it is loaded. Windows in reserve may be made after the test has ended.
     setTimeout(() => pages.message({ window, kind: "own" }, `window-created-${window.id}`, [window.id]));
     window.send = (name, ...args) => {
       send(name, ...args);

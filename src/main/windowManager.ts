@@ -19,40 +19,43 @@ import { type WindowKind, windowKinds } from "./windowManagerKinds.ts";
 import { centredBounds } from "./windowManagerPlaces.ts";
 
 interface WindowRequest {
-  /** For the page. */
+  /** The parameters for the page of a new window. */
   params?: object;
-  /** For the page of a window that is open already, in place of `params`. */
+  /** What the page of an open window gets instead of `params`. */
   news?: unknown;
   title?: string;
   size?: Size;
-  /** Goes before what is usual for the kind. */
+  /** Replaces the usual options of this kind of window. */
   option?: WindowOption;
-  /** Called once when the window is closed, whoever opened it. */
+  /** Called once when the window has closed, also if another request had opened it. */
   onClose?: () => void;
-  /** Stands beside others of its type; nobody finds it by type. */
+  /** Whether further windows of this type may be open. Such a window cannot be found by its type. */
   isOneOfMany?: boolean;
 }
 
-/** Parameters and news only where the page knows of them. */
+/** Requires parameters and news only for pages that use them. */
 type RequestFor<Route extends WindowRoute> = Omit<WindowRequest, "params" | "news"> &
   (WindowParams[Route] extends Nothing ? unknown : { params: WindowParams[Route] }) &
   (Route extends keyof OtherNews ? { news: OtherNews[Route] } : unknown);
-/** Windows whose page needs to be told nothing can be asked for by their name alone. */
+/** The request can be left out for windows whose page needs no data. */
 type RequestArgs<Route extends WindowRoute> =
   object extends RequestFor<Route> ? [request?: RequestFor<Route>] : [request: RequestFor<Route>];
 
-/** Pages are busy for a moment now and then, and what is written in them must not be lost. */
+/**
+ * A page that does not answer for this long is replaced when its window is opened again. It is not shorter because
+ * pages may be busy for a moment and may hold unsaved text.
+ */
 const HANGS_AFTER_MS = 2000;
-/** A page that hangs draws no buttons and lets the window manager's close wait for ever: its window has to go. */
+/** A page that does not answer for this long is closed. Nobody could close it, because its page draws the title bar. */
 const GIVEN_UP_AFTER_MS = 15_000;
 const LOOKS_EVERY_MS = 3000;
 
 interface OpenWindow {
-  /** Absent while it is being made. */
+  /** Missing while the window is being made. */
   window?: ShellWindow;
-  /** What was asked of it meanwhile. */
+  /** What is to be done with the window once it exists. */
   postponed: ((window: ShellWindow) => void)[];
-  /** Everybody who asked for it waits to hear that it has closed. */
+  /** Called when the window has closed. Everybody who has asked for it may add one. */
   closeListeners: Set<() => void>;
 }
 
@@ -65,12 +68,12 @@ interface Surroundings {
 
 export type WindowManager = ReturnType<typeof createWindowManager>;
 
-/** Opens windows and knows those that are open: of most types there is one at a time. */
+/** Opens the client's windows and keeps track of them. Most types have at most one open window. */
 export function createWindowManager({ shell, factory, displays, bridge }: Surroundings) {
   const log = bridge.writeMainLog;
   const logFailure = (error: unknown) => log(`[windowManager] ${error}`);
   const openWindows = new Map<WindowKind["type"], OpenWindow>();
-  /** Their pages have something to lose, and ask the person first. */
+  /** Windows whose page decides whether they may close, because the person may lose something. */
   const decidingWindows = new Set<WindowId>();
   const retirements = new WeakMap<ShellWindow, () => void>();
   let openListener: ((route: WindowRoute, window: ShellWindow) => void) | undefined;
@@ -80,7 +83,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     authWin: () => void bridge.addonInvoke("profile/closeActiveAuthorization").catch(logFailure),
     authPassiveWin: () => {
       bridge.addonInvoke("profile/sendCancelAuthMessage").catch(logFailure);
-      // An authorisation that runs meanwhile goes on.
+      // Only the invitation ends here. An authorisation that is running (1) goes on.
       if (sharedObject.permission.authing === 2) sharedObject.permission.authing = 0;
     },
     voip: () => leaveRoom("voipRoomId"),
@@ -88,10 +91,13 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     remoteInviteBarWin: endRemoteControl,
   };
 
-  /** Without its window nobody would notice that microphone or screen are still shared. */
+  /**
+   * Leaves the call when its window has closed. Otherwise microphone and screen would stay shared without the person
+   * noticing.
+   */
   function leaveRoom(place: "voipRoomId" | "remoteRoomId"): void {
     const roomId = sharedObject[place];
-    sharedObject[place] = null; // whoever quits later is in no call
+    sharedObject[place] = null; // so that quitting does not close the room again
     if (roomId) bridge.addonInvoke("voip/closeVoipRoom", { roomId, reason: 1 }).catch(logFailure);
   }
 
@@ -100,18 +106,21 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     for (const window of shell.windows()) window.send("showRemoteTip", false, {});
   }
 
-  /** The one that the person is looking at. */
+  /** The display at the pointer, which the person is most likely looking at. */
   async function pointerDisplay(): Promise<Display> {
     return shell.getDisplayNearestPoint(await shell.getCursorScreenPoint());
   }
 
-  /** In the middle of the main window as far as that is in view: its display may have gone since. */
+  /** The middle of the main window, or of the part that is visible if its display has changed. */
   async function centre(size: Size): Promise<Bounds> {
     const saved = sharedObject.homeWinBounds;
     return centredBounds(size, await pointerDisplay(), saved && { ...saved, ...displays.getVisibleBounds(saved) });
   }
 
-  /** Answers with the window's id, or with nothing while another request has it opened. */
+  /**
+   * Opens the window or shows the one that is open. Answers with its id, or with nothing if another request is still
+   * opening it.
+   */
   async function openWin<Route extends WindowRoute>(
     route: Route,
     ...[given]: RequestArgs<Route>
@@ -125,7 +134,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     withWindow(known, (window) => showAgain(window, route, request));
     const { window } = known;
     if (!window || (await window.isResponding(HANGS_AFTER_MS))) return window?.id;
-    // It has closed during the wait, or another request has found out first.
+    // During the wait the window may have closed, or another request may have replaced it.
     if (openWindows.get(type) !== known) return openWindows.get(type)?.window?.id;
 
     log(`[windowManager] the window of type ${type} hangs: a new one takes its place`);
@@ -162,7 +171,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     if (window.isMinimized()) window.restore();
     if (showing === "inactive") window.moveTop();
     else if (showing === "hidden") window.focus();
-    else window.show(); // it may have left with the main window
+    else window.show(); // it may have been hidden with the main window
     factory.onceDrawn(window, () => {
       if (title) window.send("updateWinTitle", title);
       const news = request.news ?? request.params;
@@ -184,7 +193,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     });
     window.once("closed", () => {
       const isLost = decidingWindows.delete(window.id);
-      // Its page would have ended the call, had it not died. Otherwise a session may run by now.
+      // Normally the page ends the session itself before it closes. If the page has died, it has to be done here.
       if (isLost && type === WindowType.remoteCallingWin) leaveRoom("remoteRoomId");
       hasClosed(type, entry);
     });
@@ -194,7 +203,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   function closeWhenHanging(window: ShellWindow): void {
     const look = async () => {
       if (window.isDestroyed()) return;
-      // Asked twice: a question gets lost when the page is just being loaded anew.
+      // Asked twice, because a question is lost while the page is being loaded again.
       const responds = (await window.isResponding(GIVEN_UP_AFTER_MS)) || (await window.isResponding(HANGS_AFTER_MS));
       if (responds || window.isDestroyed()) return closeWhenHanging(window);
       log(`[windowManager] window ${window.id} is closed: its page hangs`);
@@ -203,7 +212,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     setTimeout(look, LOOKS_EVERY_MS).unref();
   }
 
-  /** From now on the next request opens a new window, also while this one is still on its way out. */
+  /** Forgets the window, so that the next request opens a new one even if this one is still closing. */
   function hasClosed(type: WindowKind["type"], entry: OpenWindow): void {
     if (openWindows.get(type) === entry) openWindows.delete(type);
     tellClose(entry);
@@ -230,7 +239,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
       else decidingWindows.delete(id);
     },
     retire: (window: ShellWindow) => retirements.get(window)?.(),
-    /** Hears of each new window, with what it shows. */
+    /** The listener is called for each new window. */
     onOpen: (listener: typeof openListener) => {
       openListener = listener;
     },
@@ -240,7 +249,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
         if (type === WindowType.main) sharedObject.mainWindow?.close();
         else
           withWindow(openWindows.get(type), (window) => {
-            decidingWindows.delete(window.id); // whoever asks for it has decided
+            decidingWindows.delete(window.id); // whoever closes it this way has decided already
             window.close();
           });
       }

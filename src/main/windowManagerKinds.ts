@@ -5,15 +5,18 @@ import { i18n } from "../common/translator.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import type { Showing } from "./logicWindowFactory.ts";
 
-/** What is the same for each window of a kind. */
+/** The options that all windows of a kind have in common. */
 export interface WindowKind extends Omit<WindowOption, "title"> {
-  /** One window of a type is open at a time. Contact requests have a type that nobody addresses. */
+  /**
+   * Only one window of each type is open at a time. Windows for contact requests are never looked up, so their type is
+   * no `WindowType`.
+   */
   type: WindowType | "contactAdd";
-  /** Without a title the window has the program's name. */
+  /** The title, or the program's name if there is none. */
   title?: () => string;
   width: number;
   height: number;
-  /** "inactive" comes while somebody may be typing elsewhere: their letters stay there. */
+  /** "inactive" windows open without taking the focus, because the person may be typing elsewhere. */
   showing?: Exclude<Showing, "active">;
 }
 
@@ -22,13 +25,13 @@ const { mainWinSize } = defaultValue;
 const [updateWidth, updateHeight] = defaultValue.updateApplication;
 const fixed = { resizable: false };
 const corner = { resizable: false, alwaysOnTop: true, skipTaskbar: true };
-/** Too small for an entry in the task bar: the main window leads to it. */
+/** Small windows that belong to the main window and need no entry in the task bar. */
 const ofMain = { skipTaskbar: true, aboveMain: true };
 const ringing = { ...corner, showing: "inactive" } as const;
 const onTop = { alwaysOnTop: true };
 const atLeast = (width: number, height: number) => ({ width, height, minWidth: width, minHeight: height });
 
-/** By the page that the window shows. */
+/** The kinds of windows, by the name of the page that they show. */
 export const windowKinds = {
   about: { type: WindowType.about, width: 460, height: 370, ...fixed },
   setting: {

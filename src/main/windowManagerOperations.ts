@@ -23,12 +23,12 @@ interface Surroundings {
   browsers: BrowserWindows;
 }
 
-/** What a page can ask of the window manager by name. */
+/** The window manager's operations that pages can call by name. */
 export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: Surroundings): Operations {
   const { openWin } = manager;
   const { t } = i18n;
 
-  /** For a window that closes. The asking page takes the first answer: that of the person has come before. */
+  /** Sends a default answer when a window closes. If the person has answered before, the page ignores it. */
   const answer: ShellWindow["send"] = (...message) => {
     if (!asker.isDestroyed()) asker.send(...message);
   };
@@ -94,7 +94,7 @@ export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: 
       return openWin("notice", {
         params,
         option: { ...place, alwaysOnTop },
-        // While a notice is written there the page stays as and where it is.
+        // While a notice is being written, its page keeps its content and place.
         news: { conv, type, updateOptions: { ...updateOptions, ...place } },
       });
     },
@@ -108,7 +108,7 @@ export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: 
         onClose: () => answer("onAuthCallback", CODE.authCanceled, options.request),
       }),
     showPassiveAuthWin: ({ params }) => {
-      // Nobody is invited while an authorisation runs, or twice.
+      // An invitation is not shown while an authorisation or another invitation is open.
       if (sharedObject.permission.authing !== 0) return undefined;
       sharedObject.permission.authing = 2;
       return openWin("authPassiveWin", { params: asTexts(params), option: params.bounds });
@@ -160,5 +160,5 @@ export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: 
   };
 }
 
-/** Pages get these parameters as they stand in an address. */
+/** These pages expect their parameters as texts, as in an address. */
 const asTexts = <Options extends object>(options: Options) => toParams(toUrl("", options)) as AsTexts<Options>;

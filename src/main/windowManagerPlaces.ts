@@ -1,13 +1,13 @@
 import type { Bounds, Display, Point, Size } from "../bridge/geometry.ts";
 import { type ProfileShowMode, profileShowMode } from "../common/windowConfig.ts";
 
-/** Panels and our own title bar stay within reach. */
+/** The smallest distance from the top, so that panels and the window's own title bar stay reachable. */
 const HIGHEST = 32;
 const TRAY_LIST_WIDTH = 220;
 
 type Desktop = Pick<Display, "bounds" | "workArea">;
 
-/** In the middle of the main window's saved place, else of the display. No larger than what panels leave of it. */
+/** The middle of the main window's saved place, or of the display. The window is never larger than the work area. */
 export function centredBounds({ width, height }: Size, { bounds, workArea }: Desktop, saved?: Bounds | null): Bounds {
   const around = saved?.x && saved.y ? saved : bounds;
   return {
@@ -18,7 +18,7 @@ export function centredBounds({ width, height }: Size, { bounds, workArea }: Des
   };
 }
 
-/** Beside the tray's icon, towards the middle of the screen. */
+/** The place beside the tray's icon, on the side that faces the middle of the screen. */
 export function trayListBounds(icon: Bounds, conversations: number, screen: Size): Bounds {
   const size = { width: TRAY_LIST_WIDTH, height: conversations > 5 ? 342 : 54 * conversations + 72 };
   const isLeft = icon.x < screen.width / 2;
@@ -31,7 +31,7 @@ export function trayListBounds(icon: Bounds, conversations: number, screen: Size
   return { x: Math.trunc(icon.x) - size.width / 2, y: icon.y - size.height, ...size };
 }
 
-/** Where a person's card leaves the list in sight that it was opened from. */
+/** The place of a person's card. It does not cover the list from which it was opened. */
 export function cardPosition(mode: ProfileShowMode, click: Point, card: Size, main: Bounds, display: Bounds): Point {
   if (mode === profileShowMode.personal) return click;
   if (mode === profileShowMode.chatListSearch) return { x: click.x + 35, y: click.y - 10 };

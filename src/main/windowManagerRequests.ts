@@ -20,7 +20,7 @@ import { createWindowManager } from "./windowManager.ts";
 import { type Operations, operationsFor } from "./windowManagerOperations.ts";
 import { trayListBounds } from "./windowManagerPlaces.ts";
 
-/** Where it stands, and how many conversations wait. */
+/** The icon's place, and the number of conversations with new messages. */
 interface TrayIcon extends Bounds {
   trayNum: number;
 }
@@ -36,7 +36,7 @@ interface Surroundings {
 
 export type Windows = ReturnType<typeof serveWindows>;
 
-/** Serves pages that open, place and address windows. */
+/** Serves requests of pages that open, place or address windows. */
 export function serveWindows({ shell, table, bridge, settings, keepsReserve, chooseByKeys }: Surroundings) {
   const log = bridge.writeMainLog;
   const displays = createMultiDisplayTool(shell);
@@ -77,7 +77,7 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve, cho
     },
   });
 
-  /** New messages beside the tray's icon. */
+  /** Opens the list of new messages beside the tray's icon. */
   async function showTrayMessageWin({ trayNum, ...icon }: TrayIcon, onClose?: () => void): Promise<void> {
     const place = trayListBounds(icon, trayNum, shell.getPrimaryDisplay().workArea);
     const { x: trayWinX, y: trayWinY, width: trayWinWidth, height: trayWinHeight } = place;
@@ -98,7 +98,7 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve, cho
     prepareWindow: factory.prepareWindow,
     openWin: manager.openWin,
     onOpen: manager.onOpen,
-    /** The card of a person goes when the main window grows below it. */
+    /** Closes a person's card when the main window is maximised below it. */
     closeProfileCard: () => manager.windowOf(WindowType.profile)?.send("forceClose"),
   };
 }

@@ -1,6 +1,6 @@
 import type { ShellWebSession, WebCookie } from "../../shell/webSession.ts";
 
-/** As an identity provider hands them over. */
+/** A cookie as an identity provider sends it. */
 interface GivenCookie extends Omit<WebCookie, "url" | "sameSite" | "expires"> {
   url?: string;
   sameSite?: string;
@@ -9,7 +9,7 @@ interface GivenCookie extends Omit<WebCookie, "url" | "sameSite" | "expires"> {
 
 const SAME_SITE: Record<string, WebCookie["sameSite"]> = { no_restriction: "None", lax: "Lax", strict: "Strict" };
 
-/** One after the other: the first that no site can have ends it. */
+/** Sets the cookies one after the other and stops at the first one that the browser refuses. */
 export async function injectCookies(
   session: Pick<ShellWebSession, "setCookies">,
   given: unknown,

@@ -5,33 +5,36 @@ import type { AskInWindow } from "../dialogWindow.ts";
 
 type Use = WebPermission | WebUse;
 
-/** What somebody may be asked for, together. The rest only the organisation's own sites get. */
+/** What any site may ask the person for, several at once. Everything else is only for the organisation's own sites. */
 const NAMES: Partial<Record<Use, () => string>> = {
   camera: () => i18n.t("摄像头"),
   microphone: () => i18n.t("麦克风"),
   geolocation: () => i18n.t("位置"),
   "clipboard-read": () => i18n.t("剪贴板"),
 };
-/** The same, each for itself. */
+/** What a site has to ask for separately, with the question. */
 const DEEDS: Partial<Record<Use, (site: string) => string>> = {
   calls: (a) => i18n.t("“{a}”想要发起通话", { a }),
   programs: (a) => i18n.t("“{a}”想要打开其他程序", { a }),
 };
 const ALLOW = 0;
-/** Two sites that lead to each other could ask for ever, and nobody would get past them. */
+/**
+ * After this many refusals in a row the view is not allowed to ask again. Otherwise two sites that open each other
+ * could ask without end.
+ */
 const MOST_REFUSALS = 5;
 
 interface Surroundings {
-  /** Whether a site is one of the organisation's, or of its applications. */
+  /** Whether the site belongs to the organisation or to one of its applications. */
   isTrusted(origin: string): Promise<boolean>;
   ask: AskInWindow;
 }
 
-/** Decides what a site may use, by whatever way its page asks. A person is asked once a visit. */
+/** Decides which permissions a site gets. The person is asked once for each visit. */
 export function createPagePermissions({ isTrusted, ask }: Surroundings) {
   const answers = new Map<WebViewId, Map<string, Promise<boolean>>>();
 
-  /** In a row, whatever the view has shown. */
+  /** Refusals in a row for each view, whichever sites it has shown. */
   const refusals = new Map<WebViewId, number>();
 
   async function askPerson({ window, origin, view }: WebWish, permissions: Use[]): Promise<boolean> {
@@ -41,7 +44,7 @@ export function createPagePermissions({ isTrusted, ask }: Surroundings) {
     const names = permissions.map((permission) => NAMES[permission]?.());
     const deed = permissions.map((permission) => DEEDS[permission]).find(Boolean);
     const message = deed?.(site) ?? i18n.t("“{a}”想要使用你的{b}", { a: site, b: names.join("、") });
-    // A page can ask while somebody types. Enter presses the last one.
+    // A page can ask while the person is typing. Enter presses the last button, so that one refuses.
     const result = await ask(window, { title: i18n.t("提示"), message, buttons: [i18n.t("允许"), i18n.t("拒绝")] });
     const isAllowed = result !== undefined && "index" in result && result.index === ALLOW;
     refusals.set(view, isAllowed ? 0 : refused + 1);
@@ -51,7 +54,7 @@ export function createPagePermissions({ isTrusted, ask }: Surroundings) {
   return {
     async mayUse(wish: WebWish): Promise<boolean> {
       const { view, origin, permissions } = wish;
-      if (!URL.canParse(origin)) return false; // it hides whose it is
+      if (!URL.canParse(origin)) return false; // the page hides its origin, so the person could not be told who asks
       if (await isTrusted(origin)) return true;
       if (permissions.some((permission) => !NAMES[permission] && !DEEDS[permission])) return false;
       const known = answers.get(view) ?? new Map<string, Promise<boolean>>();
@@ -62,7 +65,7 @@ export function createPagePermissions({ isTrusted, ask }: Surroundings) {
       const all = await Promise.all(permissions.map((permission) => known.get(`${origin} ${permission}`)));
       return all.every(Boolean);
     },
-    /** The view shows another site, or nothing any more. */
+    /** To be called when the view shows another site or is closed. */
     endVisit: (view: WebViewId) => void answers.delete(view),
   };
 }

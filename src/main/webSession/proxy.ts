@@ -3,7 +3,7 @@ import type { ProxyAccount, WebProxy } from "../../shell/webSession.ts";
 
 type ProxyInfo = ResultOf<"setting/getProxyInfo">["data"];
 
-/** The way of web pages to their servers, as the person or the organisation has set it. */
+/** The proxy of web pages, from the settings of the person or the organisation. */
 export function proxyFor(info: ProxyInfo): WebProxy {
   if (info.proxyHasSmartProxy) {
     const { proxySamrtServerAddress: host, proxySmartServerPort: port, proxyHeaderSmartProxyFlag: mark } = info;
@@ -15,7 +15,9 @@ export function proxyFor(info: ProxyInfo): WebProxy {
   return { mode: proxyUseBrowser ? "system" : "direct" };
 }
 
-/** Only the proxy that was set is told the password, whoever else asks for one. */
+/**
+ * User name and password for the proxy at this address. They are given to no other proxy than the one in the settings.
+ */
 export function accountFor(info: ProxyInfo, origin: string): ProxyAccount | undefined {
   const proxy = proxyFor(info);
   const asking = URL.parse(origin);

@@ -5,10 +5,13 @@ import type { WebCookie, WebRequest, WebVerdict } from "../../shell/webSession.t
 import type { NativeBridge } from "../nativeBridge.ts";
 import type { Tickets } from "./tickets.ts";
 
-/** The sign-in check says that an address never needs one, and wants no mark of the messenger there. */
+/**
+ * The code by which the sign-in check says that an address never needs a sign-in. Such sites should not see the
+ * messenger's name in the user agent.
+ */
 const NEEDS_NO_SIGN_IN = 75;
 const MESSENGER_MARK = " Quillet/1.0.0";
-/** Stand in addresses of the organisation's own sites, and sign somebody in. */
+/** Parameters in addresses of the organisation's own sites that can sign a person in. */
 const SIGN_IN_VALUES = ["st", "vid", "cst", "deviceid", "code"];
 
 interface Surroundings {
@@ -19,18 +22,19 @@ interface Surroundings {
   log(text: string): void;
 }
 
-/** Decides on what web pages ask servers for. */
+/** Decides what happens to the requests of web pages: they are allowed, changed, redirected or refused. */
 export function createJudge({ invoke, tickets, setCookies, openOutside, log }: Surroundings) {
   async function realAddress(url: string): Promise<string> {
     if (!url.includes(SERVER_PLACEHOLDER)) return url;
     return (await invoke("profile/replaceAdminIpOrDomain", { url })).data.url;
   }
 
-  /** The organisation's sign-in page, where an address has to pass it first. It knows the person when they come. */
+  /** The organisation's sign-in page if the address needs one. It is opened with the person's ticket. */
   async function signInFor(url: string): Promise<{ page?: string; isNeverNeeded?: boolean }> {
     const { code, data } = await invoke("workbench/checkOAuth", { url });
     if (!data?.needOAuth) return { isNeverNeeded: code === NEEDS_NO_SIGN_IN };
-    // Where there is no page for it the site asks by itself. Sent to its own address, the request would never end.
+    // Without a sign-in page the site asks for the password itself. Redirecting the request to its own address would
+    // never end.
     return data.redirectUrl ? { page: await tickets.prepare(await realAddress(data.redirectUrl)) } : {};
   }
 
@@ -49,7 +53,7 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, log }: S
     return Object.entries(values).map(([name, value]) => ({ name, value, url, domain, path: "/" }));
   }
 
-  /** For a request that does not say where somebody comes from, or says too much: the address may open an account. */
+  /** A shorter `Referer` for requests that have none or one that contains sign-in data. It names only the site. */
   function refererFor({ headers, currentUrl }: WebRequest): string | undefined {
     const from = URL.parse(headers.Referer ?? currentUrl);
     const saysTooMuch = tickets.isOwn(from?.href ?? "") && SIGN_IN_VALUES.some((name) => from?.searchParams.has(name));

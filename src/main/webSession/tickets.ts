@@ -4,11 +4,14 @@ import { getUrlWithoutHash } from "../../common/urlHelper.ts";
 import type { WebCookie } from "../../shell/webSession.ts";
 import type { NativeBridge } from "../nativeBridge.ts";
 
-/** Names that were in use once. */
+/** Cookies of earlier versions, which are removed. */
 const FORMER = ["qzapp.diviceid", "qzapp.sessionkey"];
 const OVER = 1;
 
-/** What signs a person in at the organisation's own sites. It goes where the engine has made it for, and nowhere else. */
+/**
+ * Keeps the tickets that sign a person in at the organisation's own sites. Each is only sent to the address for which
+ * the engine has made it.
+ */
 export class Tickets {
   readonly #invoke: NativeBridge["addonInvoke"];
   readonly #cookies = new Map<string, WebCookie[]>();
@@ -19,7 +22,7 @@ export class Tickets {
     this.#invoke = invoke;
   }
 
-  /** Whenever the engine has made an address ready for somebody. */
+  /** Keeps the ticket in an answer of the engine. */
   keep(userId: UserId, { code, data }: ResultOf<"workbench/replaceUrl">): void {
     this.#userId = userId;
     const address = code === 0 ? URL.parse(data.url) : null;
@@ -37,7 +40,10 @@ export class Tickets {
     this.#cookies.set(getUrlWithoutHash(address.href), [...former, ...own]);
   }
 
-  /** The same address, ready for whoever has opened a page last. That of a stranger stays as it is. */
+  /**
+   * The address with a new ticket for the person who has opened the last page. Addresses of foreign sites do not
+   * change.
+   */
   async prepare(url: string): Promise<string> {
     const userId = this.#userId;
     if (!userId) return url;
@@ -46,7 +52,7 @@ export class Tickets {
     return answer.code === 0 ? answer.data.url : url;
   }
 
-  /** Once: then the site knows the person by its own means. */
+  /** The cookies for an address. They are given once; after that the site has its own session. */
   take(url: string): WebCookie[] {
     const address = getUrlWithoutHash(url);
     const cookies = this.#cookies.get(address) ?? [];
@@ -54,7 +60,7 @@ export class Tickets {
     return cookies;
   }
 
-  /** Whether it is a site of the organisation's. */
+  /** Whether the site belongs to the organisation. */
   isOwn(url: string): boolean {
     return this.#hosts.has(URL.parse(url)?.host ?? "");
   }

@@ -11,7 +11,7 @@ vi.mock("../openExternal.ts", () => ({ openExternal: vi.fn(async () => {}) }));
 const OWN = "http://127.0.0.4:9000";
 const window = fakeWindow(1);
 
-/** An engine that knows one site, and a browser that keeps what it is told. */
+/** An engine that knows one site, and a browser that records what it is told. */
 function start(answers: Record<string, unknown> = {}) {
   const cookies: WebCookie[] = [];
   const heeding = new Map<string, (args: unknown, answer: unknown) => unknown>();
@@ -54,7 +54,7 @@ function start(answers: Record<string, unknown> = {}) {
   const judges = session.judges!;
   const judge = (url: string, request: Partial<WebRequest> = {}) =>
     judges.judge({ view: 1, url, kind: "page", headers: {}, currentUrl: "", ...request });
-  /** As a page of ours asks for it, which then loads the answer's address. */
+  /** Prepares an address as our pages do before they load it. */
   async function prepare(url: string): Promise<string> {
     const args = { userId: "7" as UserId, url };
     const answer = (await invoke("workbench/replaceUrl", args)) as { code: number; data?: { url: string } };
@@ -196,7 +196,7 @@ test("the organisation's sites use camera and place, others when the person agre
   expect([await mayUse(stranger), await mayUse(stranger)]).toEqual([false, false]);
   expect(ask).toHaveBeenCalledTimes(3);
 
-  // Sites that lead to each other begin a new visit each time.
+  // Two sites that open each other begin a new visit each time.
   ask.mockResolvedValue({ index: 1 });
   for (let visit = 0; visit < 20; visit++) {
     judges.visitEnded(1);

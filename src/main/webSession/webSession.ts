@@ -17,7 +17,7 @@ interface Surroundings {
   ask: AskInWindow;
 }
 
-/** Cookies, storage, permissions and the way to their servers: what all web pages in the client share. */
+/** Serves what all web pages in the client share: cookies, storage, permissions and the proxy. */
 export function serveWebSession({ table, session, bridge, ask }: Surroundings): void {
   const { addonInvoke: invoke, writeMainLog: log } = bridge;
   const tickets = new Tickets(invoke);
@@ -42,7 +42,7 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
   }
   const renewProxy = async () => session.setProxy(await proxy());
   bridge.heed("setting/setProxy", renewProxy);
-  bridge.heed("setting/getProxyInfo", renewProxy); // a page asks when the engine has changed it
+  bridge.heed("setting/getProxyInfo", renewProxy); // a page sends this when the proxy of the engine has changed
 
   session.serve({
     judge,
