@@ -1,9 +1,9 @@
 import { reactive } from "vue";
 
-/** Whether past messages stand beside the open chat, in the place of its members. */
+/** Whether the history is shown beside the open conversation, instead of the members. */
 export const historyBar = reactive({ isOpen: false, isHeldBack: false, takesKeys: false });
 
-/** Whoever opens it by a key searches by keys. Whoever clicks may only want to read, and write on. */
+/** Only a key that opens the history moves the focus to its search. After a click, people may want to go on writing. */
 export function toggleHistoryBar({ takesKeys = false } = {}): void {
   if (historyBar.isHeldBack) return;
   historyBar.isOpen = !historyBar.isOpen;

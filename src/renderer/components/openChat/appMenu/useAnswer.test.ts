@@ -15,7 +15,7 @@ vi.mock("../../../lib/appHelper.ts");
 
 const CHAT = "O:4003" as ConversationId;
 const WAITING = "收取消息中...";
-/** What stands in the chat of what the page itself says there. */
+/** The texts of the lines that the page itself adds to the conversation. */
 let lines: Map<MessageId, string>;
 let scope = effectScope();
 let choose: ReturnType<typeof useAnswer>;
@@ -41,7 +41,7 @@ afterEach(() => {
 const press = (type: number, url = "") => choose({ name: "", type, url, key: "today", subButtons: [] });
 const said = () => [...lines.values()];
 
-/** The application takes its time. */
+/** A request to the application that is not answered yet. */
 function asked() {
   const { promise, resolve } = Promise.withResolvers<{ code: number }>();
   vi.mocked(request).mockReturnValueOnce(promise as never);

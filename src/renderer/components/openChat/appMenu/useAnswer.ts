@@ -15,14 +15,14 @@ const ASKS_APP = 1;
 const OPENS_PAGE = 2;
 const LAST_FOR_PHONES = 8;
 
-/** What an item of an application's menu does in its chat. */
+/** Handles clicks on the items of an application's menu. */
 export function useAnswer({ appId, conversationId }: { appId: AppId; conversationId: ConversationId }) {
   const store = useMessage();
-  /** Takes the line away that says so. */
+  /** Removes the line that says that the application is working. */
   let stopWaiting: (() => void) | undefined;
   onScopeDispose(() => stopWaiting?.());
 
-  /** A line that only this page knows. */
+  /** Adds a line that exists in this page only. */
   function say(controlContent: string) {
     const line = createLocalMsg({ conversationId, contentType: ContentType.kContentTextControl, controlContent });
     const said = store.addLocalControlMessages([line]);

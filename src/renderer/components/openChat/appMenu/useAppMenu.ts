@@ -5,14 +5,14 @@ import { usePushes } from "../../../lib/listening.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useWorkbench } from "../../../store/modules/Workbench.ts";
 
-/** The menu of the application whose chat is open. Empty for all other chats. */
+/** The menu of the application whose conversation is open; empty for other conversations. */
 export function useAppMenu(conversationId: () => ConversationId) {
   const store = useMessage();
   const workbench = useWorkbench();
   const appId = computed(() => getAppIdFromAppConv({ conversationId: conversationId() }));
   const menu = computed(() => workbench.corpAppInfoMap[appId.value]?.menu ?? []);
 
-  /** What is known is shown at once; applications change their menus at any time. */
+  /** The stored menu is shown at once and then replaced, because applications change their menus at any time. */
   async function renew(): Promise<void> {
     if (!appId.value) return;
     const id = conversationId();

@@ -6,15 +6,15 @@ const MB = 1024 * 1024;
 const PICTURES = new RegExp(`\\.(?:${SENT_PICTURES.join("|")})$`, "i");
 
 export interface Shape {
-  /** Else it is shown and sent as a file. */
+  /** If false, it is shown and sent as a file. */
   isPicture: boolean;
-  /** Said when somebody may have expected a picture. */
+  /** The reason why a picture is sent as a file. */
   notice?: string;
-  /** A picture that moves, and is too large for it. */
+  /** An animated picture that is too large to be sent as a picture. */
   isMoving?: true;
 }
 
-/** Large pictures go as files: chats would be slow to load. */
+/** Large pictures are sent as files, because they would make conversations slow to load. */
 export function shapeOf({ path, size, isFolder }: FoundFile, isOutside: boolean): Shape {
   if (isFolder || !PICTURES.test(path)) return { isPicture: false };
   if (/\.gif$/i.test(path) && size > MB) {

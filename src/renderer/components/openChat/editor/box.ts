@@ -6,14 +6,17 @@ import { t } from "../../../lib/translator.ts";
 import { embedElementAt, registerEmbeds } from "./embeds.ts";
 import { Steps } from "./steps.ts";
 
-/** Whoever pauses for longer goes on with something new. */
+/** After a longer pause, typing begins a new step for undoing. */
 const PAUSE_MS = 1000;
-/** As long as ten messages. The browser takes seconds to set the cursor in a paragraph that is much longer. */
+/** The length of ten messages. In much longer paragraphs the browser needs seconds to place the cursor. */
 const MOST_LETTERS = 40_000;
 
 export type Box = ReturnType<typeof createBox>;
 
-/** The field in which messages are written: text, and embeds of one place each. */
+/**
+ * The field in which messages are written. It contains text and embeds, such as pictures and cards. An embed has the
+ * length 1.
+ */
 export function createBox(place: HTMLElement, label: string) {
   registerEmbeds();
   Quill.register("modules/history", Steps, true);
@@ -29,20 +32,20 @@ export function createBox(place: HTMLElement, label: string) {
 
   root.addEventListener("click", ({ detail }) => detail === 3 && selectAll());
   root.addEventListener("focus", () => restoreCursor(quill));
-  // A picture takes its room only once it is loaded, and may push the cursor out of sight.
+  // A picture only has its height once it is loaded, and can then push the cursor out of the visible part.
   root.addEventListener("load", () => quill.hasFocus() && quill.scrollSelectionIntoView(), { capture: true });
-  // There is nothing bold in messages. The browser would change the page behind the field's back.
+  // Messages have no bold text. The browser would format the element without the editor's knowledge.
   root.addEventListener("beforeinput", (event) => event.inputType.startsWith("format") && event.preventDefault());
 
-  quill.keyboard.addBinding({ key: "y", shortKey: true }, () => quill.history.redo()); // beside Ctrl+Shift+Z
+  quill.keyboard.addBinding({ key: "y", shortKey: true }, () => quill.history.redo()); // the same as Ctrl+Shift+Z
 
-  /** Without the line break that ends every text. The browser may leave out an embed at the end. */
+  /** Leaves out the line break that ends every text. The browser's own command can miss an embed at the end. */
   const selectAll = () => quill.setSelection(0, quill.getLength() - 1, "user");
 
   const read = (range?: Range): Content =>
     readContent(range ? quill.getContents(range.index, range.length) : quill.getContents());
 
-  /** Typing runs together for undoing; what is put in at once goes at once. */
+  /** Makes the change a step of its own for undoing, apart from typing before and after it. */
   function changeAtOnce(change: Delta): void {
     quill.history.cutoff();
     quill.updateContents(change, "user");
@@ -50,8 +53,8 @@ export function createBox(place: HTMLElement, label: string) {
   }
 
   /**
-   * In the place of what is selected, else where the cursor was. That comes behind it, and gets the keys unless somebody
-   * writes elsewhere meanwhile.
+   * Replaces the selection, or inserts at the last position of the cursor, and places the cursor behind it. Takes the
+   * focus unless somebody is writing in another field.
    */
   function insert(pieces: Piece[]): void {
     if (!isWritingElsewhere(root)) quill.focus({ preventScroll: true });
@@ -74,24 +77,24 @@ export function createBox(place: HTMLElement, label: string) {
     read,
     insert,
     selectAll,
-    /** Nobody types this, and nobody can undo it. */
+    /** Replaces the whole content. This cannot be undone, because the user has not typed it. */
     write(content: Content): void {
       quill.setContents(new Delta(content.ops), "silent");
       quill.history.clear();
       dropBrowsersSteps(root);
-      // Also where the cursor comes once the box has the focus again.
+      // The cursor also has to be at the end when the text box gets the focus later.
       quill.selection.savedRange = { index: quill.getLength() - 1, length: 0 };
       if (quill.hasFocus()) quill.setSelection(quill.selection.savedRange, "silent");
       root.scrollTop = root.scrollHeight;
     },
-    /** Before what stands there. The cursor keeps its place in that. */
+    /** Inserts before the present content, without moving the cursor in it. */
     prepend({ ops }: Content): void {
       const range = quill.getSelection();
       quill.updateContents(new Delta(ops), "silent");
       quill.selection.savedRange = { index: quill.getLength() - 1, length: 0 };
       if (range) quill.setSelection(range.index + lengthOf({ ops }), range.length, "silent");
     },
-    /** To where the cursor is. */
+    /** Moves a part of the content to the cursor. */
     move(range: Range): void {
       const { index, length } = range;
       const to = quill.getSelection(true).index;
@@ -104,7 +107,7 @@ export function createBox(place: HTMLElement, label: string) {
       changeAtOnce(new Delta(change.filter(isStep)));
       quill.setSelection(isBackwards ? to + length : to, "user");
     },
-    /** Beside an embed, not into it. */
+    /** Places the cursor where the pointer is, before or behind an embed but never inside. */
     moveCursorTo({ target, clientX, clientY }: MouseEvent): void {
       quill.focus({ preventScroll: true });
       const element = embedElementAt(target);
@@ -117,13 +120,13 @@ export function createBox(place: HTMLElement, label: string) {
       const caret = document.caretPositionFromPoint(clientX, clientY);
       if (caret && root.contains(caret.offsetNode)) getSelection()?.collapse(caret.offsetNode, caret.offset);
     },
-    /** An input method takes what it has so far for written. Whether one was at work. */
+    /** Makes an input method finish the word that is being composed. Answers whether there was one. */
     endComposing(): boolean {
       const { isComposing } = quill.composition;
       if (isComposing) root.blur();
       return isComposing;
     },
-    /** When no input method is at work. */
+    /** Calls `act` at once, or when the input method has finished the word. */
     whenAtRest(act: () => void): void {
       if (quill.composition.isComposing) quill.once("composition-end", () => queueMicrotask(act));
       else act();
@@ -138,8 +141,8 @@ export function createBox(place: HTMLElement, label: string) {
 }
 
 /**
- * Back by Tab, or from the search, the browser puts the cursor before the first letter; a dialog that closes gives back
- * the focus alone. A click sets its own later.
+ * Restores the cursor when the text box gets the focus. After Tab the browser places it at the beginning, and after a
+ * dialog nowhere. A click places it afterwards.
  */
 function restoreCursor(quill: Quill): void {
   const { savedRange } = quill.selection;
@@ -150,12 +153,13 @@ function restoreCursor(quill: Quill): void {
 }
 
 /**
- * The browser keeps a thousand steps for an undoing of its own, with all that stood in them, until their field leaves
- * its place. Moved in this way it keeps the focus.
+ * The browser has its own list of up to a thousand steps for undoing, and keeps their content in memory until the
+ * element is removed from the page. `moveBefore` counts as that, but does not take the focus away.
  */
 function dropBrowsersSteps(field: HTMLElement): void {
   field.parentNode?.moveBefore(field, field.nextSibling);
-  // With its next layout the browser puts the cursor before the first letter: that must not come after we have set it.
+  // With its next layout the browser places the cursor at the beginning. This forces the layout now, before the cursor
+  // is set.
   field.getBoundingClientRect();
 }
 
@@ -168,7 +172,7 @@ function isStep(step: object): boolean {
   return !("retain" in step && step.retain === 0) && !("delete" in step && step.delete === 0);
 }
 
-/** Keys that make lists and bold text are ours. Those that step over embeds stay. */
+/** Removes the editor's own keys, such as those for lists and bold text, except those that move over embeds. */
 function withoutFormatting() {
   const names = Object.keys(Keyboard.DEFAULTS.bindings ?? {});
   return Object.fromEntries(names.filter((name) => !name.startsWith("embed ")).map((name) => [name, null]));

@@ -1,10 +1,10 @@
 const segmenter = new Intl.Segmenter();
-/** No character is longer: a long text need not be looked through for its last one. */
+/** The longest possible character, so that only the end of a long text has to be searched for its last one. */
 const LONGEST = 64;
 
 export const charactersOf = (text: string): string[] => Array.from(segmenter.segment(text), ({ segment }) => segment);
 
-/** In units of the text. A family of emoji is one character, though it is made of many. */
+/** The length in UTF-16 units. An emoji can consist of many of them. */
 export function lastCharacterLength(text: string): number {
   return charactersOf(text.slice(-LONGEST)).at(-1)?.length ?? 0;
 }

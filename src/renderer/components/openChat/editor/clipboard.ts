@@ -13,7 +13,10 @@ import { recordOf } from "./embedRecords.ts";
 import type { InsertSoon } from "./useInsertions.ts";
 import { piecesOfWhole } from "./wholeMessages.ts";
 
-/** What was copied stays here: nobody else can hand us content with files of this machine in it. */
+/**
+ * The last copied content. It is kept in this page, and the clipboard only has its key, so that no other program can
+ * make the page read files of this computer.
+ */
 let copied: Copied | undefined;
 interface Copied {
   key: string;
@@ -26,7 +29,10 @@ interface PasteActions {
   insertPaths(paths: string[], otherwise: string): void;
 }
 
-/** Copies are whole: pictures, files, faces and mentions come along to other chats, words to other programs. */
+/**
+ * Copies keep pictures, files, emoji and mentions when they are pasted into a conversation. Other programs get the
+ * text.
+ */
 export function listenToClipboard(box: Box, { insertSoon, insertFiles, insertPaths }: PasteActions): void {
   const { quill } = box;
 
@@ -37,7 +43,7 @@ export function listenToClipboard(box: Box, { insertSoon, insertFiles, insertPat
     copied = { key: crypto.randomUUID(), content: box.read(range) };
     event.clipboardData.setData("text/plain", plainTextOf(copied.content));
     event.clipboardData.setData(COPY_MARK, copied.key);
-    // Behind what the browser writes at the end of this event, which would take its place.
+    // After this event, because the browser then writes its own data to the clipboard and would replace the file.
     setTimeout(offerFile, 0, copied);
     if (event.type === "cut") box.insert([]);
   }
@@ -61,7 +67,7 @@ export function listenToClipboard(box: Box, { insertSoon, insertFiles, insertPat
     function pasteRest(): void {
       if (paths.length > 0 && files.length === paths.length) insertFiles(files);
       else if (paths.length > 0) insertPaths(paths, text.startsWith(FILE_MANAGER) ? "" : text);
-      // Office programs add a picture of the text.
+      // Office programs add a picture of the copied text, which is ignored.
       else if (text) box.insert(isOfMessage ? piecesOfSpokenText(text) : [{ insert: text }]);
       else if (files.length > 0) insertFiles(files);
     }
@@ -73,7 +79,7 @@ export function listenToClipboard(box: Box, { insertSoon, insertFiles, insertPat
   container.addEventListener("paste", paste, { capture: true });
 }
 
-/** A picture or a file that is copied alone is one for other programs too. The browser could only give them words. */
+/** Offers a picture or file that is copied alone to other programs. The browser could only give them its text. */
 async function offerFile({ key, content: { ops } }: Copied): Promise<void> {
   const [only, more] = ops;
   if (!only || more || typeof only.insert === "string") return;
@@ -87,14 +93,14 @@ async function offerFile({ key, content: { ops } }: Copied): Promise<void> {
   }).catch((cause) => error(`[clipboard] other programs get no file, ${cause}`));
 }
 
-/** `otherwise`: for what another client or another program has copied. */
+/** `otherwise`: pastes what another client or program has copied. */
 async function whole(copied: Promise<PageMessage | undefined>, otherwise: () => void): Promise<Piece[]> {
   const message = await copied;
   if (!message) otherwise();
   return message ? piecesOfWhole(message) : [];
 }
 
-/** `otherwise`: for what may not be used here. */
+/** `otherwise`: pastes the text instead if the file or document cannot be used here. */
 async function ofDrive(card: string, otherwise: () => void): Promise<Piece[]> {
   const pieces = await piecesOfDriveCard(card);
   if (pieces.length === 0) otherwise();
@@ -110,10 +116,13 @@ export function cleanText(text: string): string {
     .replaceAll("\u00a0", " ");
 }
 
-/** With this line, and a second one that says "copy" or "cut", some file managers begin their text. */
+/** The first line of the text that some file managers copy. The second one says "copy" or "cut". */
 const FILE_MANAGER = "x-special/nautilus-clipboard\n";
 
-/** None unless each line is one. Slashes alone are signs, though a folder has that name. */
+/**
+ * The paths in a text, or none unless each line is one. Lines such as "/" or "//" count as text, although "/" is a
+ * folder.
+ */
 export function pathsIn(text: string): string[] {
   const lines = text.split("\n").slice(text.startsWith(FILE_MANAGER) ? 2 : 0);
   const paths = lines.filter(Boolean).map(pathOf);

@@ -4,7 +4,7 @@ import type { Box } from "./box.ts";
 import { recordOf } from "./embedRecords.ts";
 import { embedAt } from "./embeds.ts";
 
-/** What is dragged inside the box moves; what comes from elsewhere is taken where it is dropped. */
+/** Content dragged inside the text box is moved. Content from elsewhere is inserted where it is dropped. */
 export function listenToDrags(box: Box, take: (dropped: Dropped) => void): void {
   const { quill } = box;
   let held: Range | undefined;
@@ -16,7 +16,7 @@ export function listenToDrags(box: Box, take: (dropped: Dropped) => void): void 
 
   function start(event: DragEvent): void {
     const range = rangeOf(event);
-    // Of several things the browser would show and carry only a part.
+    // The browser would only show and transfer a part of several elements.
     if (range && box.read(range).ops.length === 1) {
       held = range;
       const embed = range.length === 1 && embedAt(event.target);
@@ -31,7 +31,7 @@ export function listenToDrags(box: Box, take: (dropped: Dropped) => void): void 
   }
 
   function drop(event: DragEvent): void {
-    // The box would make embeds of its own of dropped pictures.
+    // The editor would insert dropped pictures in its own way.
     event.stopPropagation();
     box.moveCursorTo(event);
     const dropped = readDrop(event);

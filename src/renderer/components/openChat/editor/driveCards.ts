@@ -10,7 +10,10 @@ import { useMessage } from "../../../store/modules/Message.ts";
 export const pieceOfDocument = (document: PickedDocument): Piece =>
   documentPiece(documentCard(document, documentKind(document.docType)));
 
-/** What was copied or dragged in the drive, as far as the person may use it. Nothing of it goes to other companies. */
+/**
+ * Makes pieces of files and documents that were copied or dragged in the drive. Leaves out what the person may not use,
+ * and everything in conversations with other companies.
+ */
 export async function piecesOfDriveCard(text: string): Promise<Piece[]> {
   if (isExternalConv(useMessage().currentConversation)) return [];
   const { documents = [], files = [] } = await getClipboardMessageFromCaboraApp(text);

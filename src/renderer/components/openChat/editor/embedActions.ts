@@ -9,7 +9,7 @@ import type { Box } from "./box.ts";
 import { recordOf } from "./embedRecords.ts";
 import { embedAt } from "./embeds.ts";
 
-/** A double click opens what stands in the text box, and files have a menu of their own. */
+/** A double click on a picture or card in the text box opens it. Files also have a menu. */
 export function listenToEmbeds({ quill }: Box): void {
   quill.container.addEventListener("dblclick", (event) => {
     const embed = embedAt(event.target);
@@ -17,7 +17,7 @@ export function listenToEmbeds({ quill }: Box): void {
   });
   quill.container.addEventListener("contextmenu", (event) => {
     const embed = embedAt(event.target);
-    // Whoever has selected more means all of it.
+    // If more is selected, the menu is that of the selection.
     if (!embed || !isFile(embed.kind) || (quill.getSelection()?.length ?? 0) > 1) return;
     event.preventDefault();
     showFileMenu(recordOf(embed.kind, embed.data) as PageMessage);

@@ -4,7 +4,7 @@ import type { EmbedData, EmbedKind } from "../../../lib/content/content.ts";
 import { readablizeBytes } from "../../../lib/message/fileTexts.ts";
 import { t } from "../../../lib/translator.ts";
 
-/** The message that something in the text box would be. */
+/** The message that would be sent for an embed. */
 export function recordOf(kind: EmbedKind, data: EmbedData): Partial<PageMessage> {
   const { title, desc, address, url, path, latitude, longitude, zoom, message } = data as Record<string, string>;
   const { contentType, size } = data;

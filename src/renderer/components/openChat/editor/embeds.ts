@@ -27,12 +27,15 @@ const classOf = (kind: EmbedKind) => TAGS[kind].toLowerCase();
 
 type Fields = DOMStringMap;
 
-/** Tells the text box what can stand in it beside text. */
+/** Registers everything that the text box can contain beside text. */
 export function registerEmbeds(): void {
   for (const kind of embedKinds) Quill.register(`formats/${kind}`, blotOf(kind), true);
 }
 
-/** The element carries all that the embed knows: undoing and moving make it anew from there. */
+/**
+ * All data of the embed is stored in attributes of its element, because undoing and moving create a new embed from
+ * them.
+ */
 function blotOf(kind: EmbedKind) {
   return class extends EmbedBlot {
     static override blotName = kind;
@@ -47,12 +50,12 @@ function blotOf(kind: EmbedKind) {
       Object.assign(element.dataset, data);
       if (id) element.id = id;
       if (uuid) element.setAttribute("uuid", uuid);
-      // A click takes it as a whole, to be copied, cut or written over.
+      // A click selects the whole embed, so that it can be copied, cut or replaced.
       const select = () => getSelection()?.selectAllChildren(element);
       element.addEventListener("click", select);
       element.addEventListener("mousedown", (event) => {
         if (event.button !== 2) return;
-        event.preventDefault(); // the browser would select a word of its name
+        event.preventDefault(); // otherwise the browser would select a word in the name
         element.closest<HTMLElement>("[role=textbox]")?.focus();
         if (!getSelection()?.containsNode(element)) select();
       });
@@ -67,7 +70,7 @@ function blotOf(kind: EmbedKind) {
   };
 }
 
-/** The embed that a place in the text box belongs to. */
+/** The element of the embed to which an event's target belongs. */
 export const embedElementAt = (target: EventTarget | null): HTMLElement | null =>
   target instanceof Element ? target.closest(Object.values(TAGS).join()) : null;
 
@@ -94,7 +97,7 @@ function draw(kind: EmbedKind, fields: Fields): HTMLElement {
   }
 }
 
-/** What cannot be shown is still worth reading. */
+/** Shows the text instead when the picture cannot be loaded. */
 function picture(className: string, source: string | undefined, words: string): HTMLElement {
   const image = element("img", className) as HTMLImageElement;
   image.alt = words;
@@ -105,7 +108,7 @@ function picture(className: string, source: string | undefined, words: string): 
   return image;
 }
 
-/** Names of files differ at their ends: so many characters of them always show. */
+/** The number of characters at the end of a file name that are always shown, because similar names differ there. */
 const ENDING = 9;
 
 /** Outlines on a grid of 24. */

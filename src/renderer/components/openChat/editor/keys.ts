@@ -3,22 +3,25 @@ import type { Box } from "./box.ts";
 import { firstCharacterLength, lastCharacterLength } from "./characters.ts";
 
 export interface KeyActions {
-  /** Ctrl+Enter sends, and Enter alone begins a new line. */
+  /** True: Ctrl+Enter sends, and Enter begins a new line. */
   sendsWithControl(): boolean;
   send(): void;
-  /** A list of people is open above the cursor. It takes the key, or leaves it to the text. */
+  /** Whether the open list of members uses the key. `otherwise` is called if it turns out later that it does not. */
   takenByMentions(key: string, otherwise: () => void): boolean;
-  /** For whoever looks into a fault. */
+  /** Attaches the packed logs, for reports about faults. */
   insertLogs(): void;
-  /** In an empty box: up or down in the list of conversations. */
+  /** Opens the previous or next conversation. Only called while the text box is empty. */
   openNeighbour(direction: -1 | 1): void;
 }
 
-/** Before the text box itself hears a key. Whatever belongs to an input method stays with it. */
+/** Handles keys before the editor does, except those that belong to an input method. */
 export function listenToKeys(box: Box, actions: KeyActions): void {
   const { quill } = box;
 
-  /** Tab writes spaces for whoever is writing. Who only comes by on the way through the window goes on with it. */
+  /**
+   * Tab only inserts spaces after a click or typed text. Until then it moves to the next element, so that people can go
+   * through the window by Tab.
+   */
   let isPassing = false;
   const stay = () => {
     isPassing = false;
@@ -34,7 +37,7 @@ export function listenToKeys(box: Box, actions: KeyActions): void {
     else box.insert([{ insert: "\n" }]);
   }
 
-  /** Whole characters: half an emoji is none. */
+  /** Removes whole characters, because an emoji consists of several units. */
   function remove(direction: -1 | 1): boolean {
     const range = quill.getSelection();
     if (!range) return false;
@@ -46,11 +49,11 @@ export function listenToKeys(box: Box, actions: KeyActions): void {
     return true;
   }
 
-  /** Embeds and ends of lines have one place. */
+  /** Embeds and line breaks have the length 1. */
   const lengthOfNext = (index: number, direction: -1 | 1): number =>
     (direction === 1 ? firstCharacterLength(textAfter(index)) : lastCharacterLength(textBefore(index))) || 1;
 
-  // To the next embed or line.
+  // The two functions below read up to the next embed or line break.
 
   function textBefore(index: number): string {
     const [leaf, offset] = quill.getLeaf(index);
@@ -62,7 +65,7 @@ export function listenToKeys(box: Box, actions: KeyActions): void {
     return offset > 0 ? textIn(leaf).slice(offset - 1) : "";
   }
 
-  /** The browser, which removes words, would take only a part of an embed. */
+  /** The browser removes words, but it would only remove a part of an embed. */
   function removeWord(direction: -1 | 1): boolean {
     const { index = 0, length = 0 } = quill.getSelection() ?? {};
     const isWordNext = length === 0 && (direction === 1 ? textAfter(index) : textBefore(index)).trim() !== "";
@@ -121,7 +124,7 @@ export function listenToKeys(box: Box, actions: KeyActions): void {
 
 type Leaf = ReturnType<Box["quill"]["getLeaf"]>[0];
 
-/** None in an embed. */
+/** Empty for an embed. */
 function textIn(leaf: Leaf): string {
   const value = leaf?.value();
   return typeof value === "string" ? value : "";

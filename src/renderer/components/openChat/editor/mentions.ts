@@ -8,18 +8,20 @@ import { isExternalConv } from "../../../lib/conversation/rules.ts";
 
 export type Member = Pick<UserRecord, "userId" | "name" | "py" | "userType"> & Partial<UserRecord>;
 
-/** Whether a Chinese name is spelled like this, in whole or by the beginnings of its syllables. */
+/**
+ * Answers whether a Chinese name matches Latin letters: its whole transcription, or the beginnings of its syllables.
+ */
 export type IsSpelled = (name: string, query: string) => boolean;
 
 interface Asked {
   query: string;
   me: UserId | undefined;
-  /** Else they stay as they were given. */
+  /** False: the members keep their order. */
   isSorted: boolean;
   isSpelled: IsSpelled;
 }
 
-/** Whom a message can mention: not oneself, and no programs. */
+/** The members that a message can mention, which leaves out the writer and applications. */
 export function findMembers<Someone extends Member>(
   members: readonly Someone[],
   { query, me, isSorted, isSpelled }: Asked,
@@ -37,14 +39,14 @@ export function findMembers<Someone extends Member>(
   return isSorted ? found.sort(AZSortWithUser) : found;
 }
 
-/** In a group with other companies only those who manage it. */
+/** In groups with other companies only administrators may mention everybody. */
 export function mayMentionAll(conversation: ConversationRecord, me: UserId | undefined): boolean {
   if (!conversation.creatorId) return false;
   if (!isExternalConv(conversation) || conversation.creatorId === me) return true;
   return conversation.memberList?.some(({ userId, isAdmin }) => userId === me && isAdmin) ?? false;
 }
 
-/** What was typed behind the last "@" before the cursor. */
+/** The text between the last "@" and the cursor. */
 export function queryIn(textBefore: string): string | undefined {
   const at = textBefore.lastIndexOf("@");
   return at < 0 ? undefined : textBefore.slice(at + 1);

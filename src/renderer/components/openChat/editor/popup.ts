@@ -1,8 +1,8 @@
 import type { Directive } from "vue";
 
 /**
- * Lifts an element above everything for as long as the value holds. The window leaves Escape to whatever is open up
- * there; else that key would close the window.
+ * Shows an element above all others while the value is true. The window ignores Escape while such an element is open,
+ * which would otherwise close the window.
  */
 export const vPopup: Directive<HTMLElement, boolean> = (element, { value }) => {
   element.popover = "manual";

@@ -1,9 +1,11 @@
 import type { Delta } from "quill/core";
 import History from "quill/modules/history";
 
-/** What is undone at once: a word with the space behind it, or what was deleted in one go. A pause ends both. */
+/**
+ * Steps for undoing: a word with the space behind it, or characters deleted one after the other. A pause ends a step.
+ */
 export class Steps extends History {
-  /** Empty: something was deleted. */
+  /** The text of the last change; empty if that has deleted something. */
   #typed = "";
 
   override record(change: Delta, before: Delta): void {
@@ -12,7 +14,7 @@ export class Steps extends History {
     const isSameStep = isDeleting ? typed === "" && this.#typed === "" : goesOn(this.#typed, typed);
     if (!isSameStep) this.cutoff();
     super.record(change, before);
-    this.lastRecorded = Date.now(); // a pause begins with the last letter
+    this.lastRecorded = Date.now(); // so that a pause is counted from the last letter
     this.#typed = typed;
   }
 }

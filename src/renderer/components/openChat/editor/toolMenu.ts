@@ -1,6 +1,6 @@
 import { showMenu } from "../../../lib/contextMenu.ts";
 
-/** Below the button that was pressed. */
+/** Opens the menu below the pressed button. */
 export function offerBelow({ currentTarget }: Event, ...items: { label: string; click: () => void }[]): void {
   const { left, bottom } = (currentTarget as Element).getBoundingClientRect();
   showMenu(items, { x: Math.round(left), y: Math.round(bottom) });

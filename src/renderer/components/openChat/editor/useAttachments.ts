@@ -14,13 +14,13 @@ import { useMessage } from "../../../store/modules/Message.ts";
 import { type Shape, shapeOf } from "./attachments.ts";
 import type { InsertSoon } from "./useInsertions.ts";
 
-/** Pictures and files on their way into the text box. */
+/** Reads pictures and files and inserts them into the text box. */
 export function useAttachments(insertSoon: InsertSoon) {
   const store = useMessage();
 
   let hasToldOfMoving = false;
 
-  /** Each as a picture where it can be one. */
+  /** Makes pictures of those files that can be sent as pictures, and cards of the others. */
   async function piecesOf(
     paths: string[],
     conversation: ConversationRecord | undefined,
@@ -33,7 +33,7 @@ export function useAttachments(insertSoon: InsertSoon) {
     return Promise.all(files.map((file, at) => (shapes[at]?.isPicture ? pictureOf(file.path) : cardOf(file))));
   }
 
-  /** That pictures which move are files is said once. */
+  /** Says why pictures are sent as files. For animated pictures this is only said once. */
   function tell(shapes: Shape[], { conversationId }: ConversationRecord): void {
     const told = shapes.filter(({ isMoving }) => !(isMoving && hasToldOfMoving));
     hasToldOfMoving ||= shapes.some(({ isMoving }) => isMoving);
@@ -43,7 +43,7 @@ export function useAttachments(insertSoon: InsertSoon) {
   }
 
   return {
-    /** `otherwise`: what stands there instead, unless all of them exist. */
+    /** `otherwise`: the text that is inserted if one of the paths does not exist. */
     insertPaths(paths: string[], otherwise = "", conversation = store.currentConversation): void {
       insertSoon(async () => {
         const isText = otherwise && (await ipcInvoke("look_at_files", paths)).length < paths.length;
@@ -51,7 +51,10 @@ export function useAttachments(insertSoon: InsertSoon) {
       }, conversation?.conversationId);
     },
 
-    /** Pasted or dropped: files of a file manager, or pictures that lie on no disk yet. Whoever drops them is told less. */
+    /**
+     * Inserts pasted or dropped files, which have a path, or pictures, which may have none. `isQuiet` leaves out the
+     * notices.
+     */
     insertFiles(files: File[], manner?: { isQuiet: boolean }): void {
       const conversation = store.currentConversation;
       insertSoon(async () => {
@@ -71,7 +74,7 @@ export function useAttachments(insertSoon: InsertSoon) {
     },
 
     async choose(kind: "picture" | "file"): Promise<void> {
-      const paths = await selector(kind === "picture").catch(() => []); // somebody has changed their mind
+      const paths = await selector(kind === "picture").catch(() => []); // the dialog was cancelled
       const conversation = store.currentConversation;
       if (paths.length === 0) return;
       await insertSoon(async () =>
@@ -81,7 +84,10 @@ export function useAttachments(insertSoon: InsertSoon) {
   };
 }
 
-/** Until it stands in the box it is no draft, and a kill would lose it: no folder is counted for longer. */
+/**
+ * The size of a folder is not counted for longer. The files are only stored in the draft once they are in the text box,
+ * and would be lost if the program ended before.
+ */
 const LONGEST_WEIGHING_MS = 200;
 
 async function weigh(paths: string[]): Promise<WeighedFile[]> {

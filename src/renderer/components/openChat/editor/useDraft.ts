@@ -5,12 +5,18 @@ import { asLines, isBlank } from "../../../lib/content/content.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { Box } from "./box.ts";
 
-/** The box holds what belongs to the open conversation. It is kept with each letter, whatever happens to the program. */
+/**
+ * Keeps the draft of the open conversation in the text box. It is stored after each letter, so that nothing is lost if
+ * the program ends.
+ */
 export function useDraft(box: () => Box | undefined, conversationId: () => ConversationId) {
   const store = useMessage();
   const needConfirmMsg = ref(false);
   const isEmpty = ref(true);
-  /** Whose text stands in the box. A word that is being composed still belongs to the conversation that was left. */
+  /**
+   * The conversation whose text is in the box. This can still be the previous one, until the word being composed is
+   * finished.
+   */
   let shownId = conversationId();
   let isChanged = false;
 
@@ -31,7 +37,7 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
     store.updateConversationDraft(shownId, { content, needConfirmMsg: needConfirmMsg.value });
   }
 
-  /** What stands in the box is on its way. */
+  /** Deletes the draft of a message that is being sent. */
   function drop(): void {
     needConfirmMsg.value = false;
     isEmpty.value = true;
@@ -43,9 +49,9 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
     keep();
   }
 
-  /** A conversation with a new draft goes to the top of the list once it is left. */
+  /** Moves a conversation with a changed draft to the top of the list when it is left. */
   function leave(): void {
-    // One that has just been taken out of the list would come back.
+    // This would bring back a conversation that was just removed from the list.
     if (!isChanged || !store.entryOf(shownId) || isBlank(store.readDraft(shownId).content)) return;
     request("conversation/updateConversationTime", { conversationIds: [shownId] });
   }
@@ -61,7 +67,7 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
     () => store.givenBack,
     (given) => {
       if (given?.conversationId !== shownId) return;
-      // An input method that is at work would lose its place.
+      // Writing into the box would break off the input method.
       box()?.whenAtRest(() => {
         if (box()?.isEmpty()) box()?.write(given.content);
         else box()?.prepend(asLines(given.content));
@@ -71,7 +77,7 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
     { flush: "sync" },
   );
   watch(() => store.draftsRestored, load);
-  // A chat may be open in two windows. What is written in one of them shows in both.
+  // A conversation can be open in two windows, which then show the same draft.
   watch(
     () => store.draftElsewhere,
     (changed) => {

@@ -7,15 +7,15 @@ import type { useAttachments } from "./useAttachments.ts";
 import type { InsertSoon } from "./useInsertions.ts";
 import { piecesOfWhole } from "./wholeMessages.ts";
 
-/** Dropped beside the text box, which may still have to come. */
+/** Dropped on something else than the text box, which may not exist yet. */
 const waiting = shallowRef<Dropped>();
 
-/** For what is dropped on a conversation or its messages, once that conversation is open. */
+/** For things dropped on a conversation or its messages. They are inserted as soon as the conversation is open. */
 export function handToTextBox(dropped: Dropped): void {
   waiting.value = dropped;
 }
 
-/** Takes what is dropped: a message of ours, else files, else words. */
+/** Inserts what was dropped: a message of this client, otherwise files, otherwise text. */
 export function useDrops(
   insertSoon: InsertSoon,
   { insertFiles }: ReturnType<typeof useAttachments>,

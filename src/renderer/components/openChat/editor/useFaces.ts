@@ -7,15 +7,15 @@ import { useWindowMessage } from "../../../lib/listening.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { Box } from "./box.ts";
 
-/** The picker above the box. It and its pictures are loaded when somebody wants them. */
+/** The picker for emoji and stickers above the text box. It is loaded when it is first opened. */
 export function useFaces(box: () => Box | undefined, isInSight: () => boolean) {
   const store = useMessage();
   const isShown = ref(false);
   const isLoaded = ref(false);
-  /** The desktop's file dialog takes the focus: that is no click elsewhere. */
+  /** The desktop's file dialog takes the focus, which must not close the picker. */
   const isChoosingFiles = ref(false);
 
-  /** The button that has opened it by a key. The pointer leaves the focus in the text. */
+  /** The button that has opened the picker by a key, and gets the focus back. A click leaves the focus in the text. */
   const opener = shallowRef<HTMLElement>();
 
   function toggle(): void {
@@ -47,7 +47,7 @@ export function useFaces(box: () => Box | undefined, isInSight: () => boolean) {
     box()?.insert([pieceOf(choice)]);
     hide();
   }
-  /** From the picker's own window, which this one has opened. */
+  /** A choice made in the picker's own window, which this window has opened. */
   useWindowMessage("emojiSelect", (choice) => isInSight() && insert(choice));
 
   return { isShown, isLoaded, isChoosingFiles, opener, toggle, insert };

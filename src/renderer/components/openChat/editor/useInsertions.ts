@@ -8,10 +8,13 @@ import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import type { Box } from "./box.ts";
 
-/** Into the open conversation, unless another one is named. */
+/** `into`: the open conversation if left out. */
 export type InsertSoon = (read: () => Piece[] | Promise<Piece[]>, into?: ConversationId) => Promise<void>;
 
-/** For what takes a moment to get ready: it comes in the order asked, and to the conversation it was meant for. */
+/**
+ * Inserts pieces that take time to prepare. They are inserted in the order of the requests, and only into the
+ * conversation for which they were requested.
+ */
 export function useInsertions(box: () => Box | undefined, conversationId: () => ConversationId) {
   const store = useMessage();
   const user = useUser();

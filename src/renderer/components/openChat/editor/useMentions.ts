@@ -15,7 +15,7 @@ import { currentViewer } from "../../../store/viewer.ts";
 import type { Box } from "./box.ts";
 import { findMembers, type IsSpelled, mayMentionAll, queryIn } from "./mentions.ts";
 
-/** Everybody has no record. */
+/** "Everybody" has no record of a member. */
 export type Mentionable = MemberDisplayRecord | { userId: typeof EVERYBODY; count: number };
 
 interface Group {
@@ -24,7 +24,7 @@ interface Group {
   isSorted: boolean;
 }
 
-/** The people of a group, offered at the cursor while somebody types behind an "@". */
+/** Offers members of the group at the cursor while somebody types behind an "@". */
 export function useMentions(box: () => Box | undefined) {
   const store = useMessage();
   const found = shallowRef<Mentionable[]>([]);
@@ -36,7 +36,7 @@ export function useMentions(box: () => Box | undefined) {
   let isSpelled: IsSpelled = () => false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** The letter is painted first. */
+  /** Searches after the typed letter is painted. */
   function lookSoon(): void {
     clearTimeout(timer);
     timer = setTimeout(look);
@@ -82,15 +82,15 @@ export function useMentions(box: () => Box | undefined) {
     const [{ users }, isOrderKept, { match }] = await Promise.all([
       getGroupMember(id),
       getSwitch(FeatureSwitchKey.useCustomAtOrder),
-      import("pinyin-pro"), // its dictionary is large
+      import("pinyin-pro"), // loaded on demand, because its dictionary is large
     ]);
-    if (store.currentConversationId !== id || users.length === 0) return; // the next letter asks again
+    if (store.currentConversationId !== id || users.length === 0) return; // the next letter loads them again
     isSpelled = (name, wanted) => match(name, wanted) !== null;
     group = { id, members: users, isSorted: !isOrderKept };
     look();
   }
 
-  /** The list belongs to the place where it was opened. */
+  /** Closes the list when the cursor leaves the "@" for which it was opened. */
   function follow(): void {
     if (found.value.length > 0 && !timer && typedQuery() !== query) close();
   }
@@ -110,10 +110,13 @@ export function useMentions(box: () => Box | undefined) {
     insert([mentionPiece(chosen.userId, name)]);
   }
 
-  /** `otherwise`: what Enter does when it turns out that nobody is meant. */
+  /**
+   * Answers whether the list uses the key. `otherwise` is called when Enter came before the members, and nobody
+   * matches.
+   */
   function takes(key: string, otherwise: () => void): boolean {
     if (timer) look();
-    // Quick hands are there before the members.
+    // Enter was pressed before the members were loaded.
     if (key === "Enter" && loading && typedQuery() !== undefined) {
       const id = store.currentConversationId;
       loading.then(() => store.currentConversationId === id && (takes(key, otherwise) || otherwise()));
@@ -146,7 +149,7 @@ export function useMentions(box: () => Box | undefined) {
 
   watch([() => store.currentConversationId, () => store.currentConversation?.count], ([id], [before]) => {
     group = undefined;
-    // Somebody has joined or left.
+    // The members of the open group have changed.
     if (id === before && found.value.length > 0) look();
     else close();
   });

@@ -13,7 +13,7 @@ import { pieceOfDocument } from "./driveCards.ts";
 import type { InsertSoon } from "./useInsertions.ts";
 import { piecesOfWhole } from "./wholeMessages.ts";
 
-/** What other views put into the text box: people, a quotation, a message to be written anew, something picked. */
+/** Inserts what other components request: mentions, quotations, recalled messages to edit again, chosen files. */
 export function useRequests(insertSoon: InsertSoon): void {
   const store = useMessage();
 

@@ -9,14 +9,14 @@ import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { useAttachments } from "./useAttachments.ts";
 
-/** Parts of the screen for the open conversation. */
+/** Inserts screenshots into the open conversation. */
 export function useScreenshots(
   { insertPaths }: ReturnType<typeof useAttachments>,
   focus: () => void,
   isInSight: () => boolean,
 ) {
   const store = useMessage();
-  /** To choose from inside this window. */
+  /** The picture of the whole screen, from which a part is chosen inside this window. */
   const screen = shallowRef<{ width: number; height: number; path: string; desktop?: Bounds }>();
   useWindowMessage("SCREENSHOT::OPEN_Linux", (width, height, path, desktop) => {
     screen.value = { width, height, path, desktop };
@@ -50,7 +50,7 @@ export function useScreenshots(
   return { take, name, screen };
 }
 
-/** There such a window has a screen of its own, above which no other one comes. */
+/** On macOS a full-screen window has a space of its own, which no other window can cover. */
 async function coversScreen(): Promise<boolean> {
   if (!isMac()) return false;
   const [isMaximized, place] = await Promise.all([

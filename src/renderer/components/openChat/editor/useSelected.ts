@@ -22,12 +22,12 @@ import { useUser } from "../../../store/modules/User.ts";
 
 type Messages = readonly PageMessage[];
 
-/** What can be done with all ticked messages. One thing at a time: a second click waits for no answer. */
+/** The actions for all ticked messages. Only one runs at a time; further clicks are ignored. */
 export function useSelected() {
   const store = useMessage();
   const isBusy = ref(false);
 
-  /** Starts with what is ticked now, also when more is ticked meanwhile. */
+  /** Works on the messages that are ticked now, even if others are ticked meanwhile. */
   const once = (act: (messages: Messages) => Promise<void>) => async () => {
     const messages = store.multiSelectedMessages;
     if (isBusy.value || messages.length === 0) return;
@@ -41,7 +41,7 @@ export function useSelected() {
 
   const leave = () => store.setShowMultiSelectCheckbox(false);
 
-  /** What could not be sent stays ticked, so that nobody has to look for it again. */
+  /** Messages that could not be sent stay ticked, so that they can be tried again. */
   const forward = (how: "oneByOne" | "asOne") =>
     once(async (messages) => {
       if (!(await forwardMessages(messages, how))) return;
@@ -49,7 +49,7 @@ export function useSelected() {
       store.setScrollToBottomAuto(true);
     });
 
-  /** Whether the person wants it, and there is anything left. */
+  /** Asks whether to go on without some messages. False too when there is nothing left. */
   async function goesOnWithout(message: string, fitting: Messages): Promise<boolean> {
     const isWanted = await agrees({ message });
     if (fitting.length === 0) leave();
@@ -82,7 +82,7 @@ export function useSelected() {
     leave();
   });
 
-  /** One after the other, so that the client has time for everything else. What stays is ticked again. */
+  /** Deletes one message after the other, so that the client stays responsive. Those that remain are ticked again. */
   const remove = once(async (messages) => {
     if (!(await agrees({ message: t("是否删除该消息?"), buttons: [t("取消"), t("删除")] }))) return;
     const id = store.currentConversationId;
@@ -101,7 +101,7 @@ export function useSelected() {
   return { isBusy, forwardOneByOne: forward("oneByOne"), forwardAsOne: forward("asOne"), collect, remove, leave };
 }
 
-/** Only of files that no server has is it asked whether they are here. */
+/** Looks for files on this computer, but only for those that are not on the server. */
 async function filesOf(messages: Messages): Promise<(path: string | undefined) => boolean> {
   const paths = messages.flatMap((message) =>
     isP2pFileAndNotExist(message, () => false) ? message.fileLocalPath : [],

@@ -3,7 +3,7 @@ import { type Content, isBlank, objectionTo } from "../../../lib/content/content
 
 const TIP_MS = 1000;
 
-/** What cannot be sent stays in the box, and a tip says why. */
+/** Sends the content of the text box. If that is not possible, the content stays and a tip says why. */
 export function useSending(deliver: (content: Content) => void) {
   const tip = ref("");
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -20,7 +20,7 @@ export function useSending(deliver: (content: Content) => void) {
 
   function send(content: Content): void {
     const objection = objectionTo(content);
-    // The second of two quick strokes means the message that has just left.
+    // A quick second Enter after sending finds an empty box and must not show the tip for empty messages.
     const isRepeated = isBlank(content) && performance.now() - sentAt < TIP_MS;
     if (objection && !isRepeated) show(objection);
     if (objection) return;

@@ -12,7 +12,7 @@ import { getWith } from "../../../lib/userSetting.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 
-/** What the person has chosen, and what the organisation offers. */
+/** Settings of the person and the organisation that concern the text box. */
 export function useSettings() {
   const store = useMessage();
   const user = useUser();
@@ -33,7 +33,7 @@ export function useSettings() {
     hasReceipts.value = Boolean(isOffered) && !isForAll;
   });
 
-  /** Only colleagues can be asked to confirm. */
+  /** Read receipts can only be requested from colleagues. */
   const isReceiptOffered = computed(() => {
     const conversation = store.currentConversation;
     const { userId } = user.currUserInfo;

@@ -3,18 +3,19 @@ import { isForInputMethod } from "../../../lib/keyboard.ts";
 import { topDialog } from "../../../lib/topLayer.ts";
 
 const MESSAGES = "[role=log]";
-/** They scroll the messages, open what is picked there, or lead on from there. */
+/** Keys that scroll the messages, open the picked one, or move the focus. */
 const KEYS_OF_MESSAGES = new Set([" ", "Enter", "Tab", "ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End"]);
-/** Alone they mean nothing yet, or ask for a menu. */
+/** Keys that write nothing by themselves. */
 const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "ContextMenu"]);
 
 /**
- * After a click among the messages, what one writes is still meant for the text box. That gets the keys with the end of
- * the click: an input method misses a letter that only leads there. Keys that the messages have a use for go back to them.
+ * Lets people write after a click on the messages, by giving the focus to the text box when the click ends. It cannot
+ * wait for the first letter, because an input method would miss that one. Keys that the messages use are passed back to
+ * them.
  */
 export function useStrayKeys(isInSight: () => boolean, focus: () => void): void {
   let clicked: HTMLElement | null = null;
-  /** The messages, as long as nothing has been written since the click. */
+  /** The messages that had the focus before the click, until something is written. */
   let lender: HTMLElement | undefined;
   let borrower: HTMLElement | undefined;
 
@@ -23,7 +24,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): void 
     clicked = target instanceof Element ? target.closest<HTMLElement>(MESSAGES) : null;
   }
 
-  /** Selected text and buttons keep the keys. */
+  /** Selected text, dialogs and buttons keep the focus. */
   function lend(messages: HTMLElement): void {
     if (!isInSight() || topDialog() || getSelection()?.isCollapsed === false) return;
     if (document.activeElement !== messages && !isTextBox(document.activeElement)) return;
@@ -34,7 +35,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): void 
   function mouseReleased(): void {
     const messages = clicked;
     clicked = null;
-    if (messages) setTimeout(() => lend(messages)); // after the click, which picks
+    if (messages) setTimeout(() => lend(messages)); // after the click, which picks a message
   }
 
   function handBack(event: Event, messages: HTMLElement, again: Event): void {
@@ -42,7 +43,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): void 
     getSelection()?.removeAllRanges();
     messages.focus({ preventScroll: true, focusVisible: false });
     event.stopPropagation();
-    // What the browser does by itself, it does where the focus is by now.
+    // The browser's own action for the key would happen in the text box.
     if (!messages.dispatchEvent(again)) event.preventDefault();
   }
 
@@ -63,12 +64,12 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): void 
     if (lender && isTextBox(event.target)) handBack(event, lender, new MouseEvent(event.type, event));
   }
 
-  /** Who came to the messages by keys, or has selected text there. */
+  /** For somebody who has reached the messages by keys, or has selected text in them. */
   function pressedElsewhere(event: KeyboardEvent): void {
     if (event.defaultPrevented || !writes(event) || !isInSight()) return;
     const { target } = event;
     const isFree = target === document.body || (target instanceof Element && target.closest(MESSAGES) !== null);
-    // The browser gives the letter to whatever has the focus by then.
+    // The browser writes the letter into the element that has the focus after this event.
     if (isFree && !(target as Element).matches("input, textarea, [contenteditable]")) focus();
   }
 

@@ -6,10 +6,10 @@ import { useMessage } from "../../../store/modules/Message.ts";
 
 const [ENTERED, LEFT, BEGUN, STOPPED] = [0, 1, 2, 3] as const;
 const REPORTED_EVERY_MS = 1000;
-/** Whoever only passes by is not told of. */
+/** A conversation that is open for a shorter time is not reported. */
 const STAYS_AFTER_MS = 500;
 
-/** Tells the other person of a single chat that somebody writes to them. */
+/** Tells the other person of a single conversation that somebody is writing to them. */
 export function useTypingReport() {
   const store = useMessage();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -40,7 +40,7 @@ export function useTypingReport() {
   });
 
   return (isBlank: boolean): void => {
-    // Whoever writes has come already.
+    // Cancels the report that the conversation is open, which the one about writing replaces.
     clearTimeout(timer);
     if (isBlank) {
       reportedAt = Number.NEGATIVE_INFINITY;

@@ -15,7 +15,7 @@ import { useMessage } from "../../../store/modules/Message.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 import { $dialog } from "../../dialog/dialog.ts";
 
-/** A message that was dropped or picked, to be sent on. A dialog says why there is nothing to send. */
+/** Makes content for the text box of a message that was dropped or chosen. A dialog says so if it cannot be sent. */
 export async function piecesOfWhole(given: Partial<PageMessage>): Promise<Piece[]> {
   const message = await withWholeRecords(given);
   if (!message) return refuse(t("消息不存在"), t("我知道了"));
@@ -25,7 +25,7 @@ export async function piecesOfWhole(given: Partial<PageMessage>): Promise<Piece[
   if (message.isFileExpired && !(await isFileExist(getMessageFileLocalPath(message)))) {
     return refuse(t("文件已过期或已被清理"), t("我知道了"));
   }
-  // The sender's own file may lie where pages cannot show it.
+  // The file of an own message can be in a folder that pages cannot read.
   const picture = isImageMsg(message) && relativeToAbsolute(await fullPicture(message));
   if (picture) return [picturePiece(await ipcInvoke("keep_picture", picture))];
   return piecesOfMessage(message, currentViewer());

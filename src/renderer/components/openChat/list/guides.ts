@@ -10,14 +10,14 @@ import type { News } from "../../../store/modules/message/openMessages.ts";
 import type { Reading } from "./reading.ts";
 
 interface Guide {
-  /** Empty while it is not shown. */
+  /** Empty while the button is hidden. */
   text: Readonly<Ref<string>>;
   follow(): Promise<void>;
 }
 
 const placeOf = (id: MessageId | undefined) => useMessage().currMessages.findIndex(({ messageId }) => messageId === id);
 
-/** Also when it is above all that is listed. */
+/** True too for a message that is older than all listed ones. */
 function isAbove(id: MessageId, shown: MessageId): boolean {
   const place = placeOf(id);
   const [first] = useMessage().currMessages;
@@ -25,16 +25,16 @@ function isAbove(id: MessageId, shown: MessageId): boolean {
 }
 
 /**
- * Where that begins which was new when somebody has come, and the ways there and to each message that calls for them.
- * What they see at once needs neither.
+ * Where the new messages begin, with a button that leads there and one that leads to each mention. Neither is shown for
+ * messages that are visible at once.
  */
 export function useNewsGuides({ opening, visible, leadTo, find }: Reading) {
   const store = useMessage();
   const news = shallowRef<News>();
-  /** Its beginning has not been in sight yet. */
+  /** The first new message has not been visible yet. */
   const isAhead = ref(false);
   const mentionIds = shallowRef<readonly MessageId[]>([]);
-  /** Until it is known what is in sight. */
+  /** The new messages of a conversation that was just opened, until it is known which messages are visible. */
   let arrived: News | undefined;
 
   watch(
@@ -57,7 +57,7 @@ export function useNewsGuides({ opening, visible, leadTo, find }: Reading) {
     const seen = new Set(entries.map(({ messageId }) => messageId));
     if (arrived) {
       const isSeenWhole = !arrived.firstId || seen.has(arrived.firstId);
-      // A glance at a few more does not take the way to those before.
+      // A few more messages that are read at once must not remove the button for the earlier ones.
       if (!isSeenWhole || !isAhead.value) news.value = isSeenWhole ? undefined : arrived;
       mentionIds.value = [...new Set([...mentionIds.value, ...arrived.mentionIds])];
       isAhead.value ||= !isSeenWhole;
@@ -95,10 +95,10 @@ export function useNewsGuides({ opening, visible, leadTo, find }: Reading) {
   return { firstNewId, beginning, mention, isMentionAbove };
 }
 
-/** The way to what has come while somebody was reading back, and from there to the end. */
+/** The button that leads to messages received while somebody reads older ones, and from there to the end. */
 export function useDownGuide({ isAtEnd, isLedAway, visible, leadTo, leadToNewest }: Reading): Guide {
   const store = useMessage();
-  /** They may be listed before they come into sight, and stay new until then. */
+  /** The new messages that have not been visible yet, although they may be listed already. */
   const counted = shallowRef<ReadonlySet<MessageId>>(new Set());
 
   watch(
@@ -118,7 +118,7 @@ export function useDownGuide({ isAtEnd, isLedAway, visible, leadTo, leadToNewest
     counted.value = new Set([...counted.value].filter((id) => !passed.has(id)));
   });
 
-  /** Without those that were deleted or recalled since. */
+  /** Leaves out messages that were deleted or recalled since. */
   const waiting = computed(() => {
     if (counted.value.size === 0) return [];
     const listed = store.currMessages.filter(({ uniqid }) => !isRevoke(message_cache.getMessage(uniqid)));

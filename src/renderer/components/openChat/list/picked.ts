@@ -6,7 +6,10 @@ import { messageIdOf, rowIdOf } from "../../messages/list/geometry.ts";
 import { usePickedMessages } from "../../messages/list/pickedMessages.ts";
 import { Scene } from "../../messages/menu/messageMenu.ts";
 
-/** The messages of the open chat that the pointer has picked. With a box at each message it ticks them. */
+/**
+ * The messages of the open conversation that are selected with the pointer. While check boxes are shown, selecting
+ * ticks them.
+ */
 export function usePicked(view: Readonly<Ref<HTMLElement | null>>, leadTo: (messageId: MessageId) => Promise<unknown>) {
   const store = useMessage();
   const ids = computed(() => store.currMessages.map(({ messageId }) => rowIdOf(messageId)));

@@ -9,13 +9,13 @@ import { distanceToEnd, messageIdOf, placeIn, rowsInSight } from "../../messages
 import { FETCH_WITHIN_PX, useScroller, useShortList } from "../../messages/list/scroller.ts";
 import { useSeeing } from "./seeing.ts";
 
-/** Nearer to the newest message nobody reads older ones: what comes is listed at once. */
+/** Within this distance from the end, new messages are listed at once. Farther up somebody reads older ones. */
 const NEAR_END_PX = 200;
 const FOUND_FOR_MS = 800;
 
 export type Reading = ReturnType<typeof useReading>;
 
-/** Where somebody reads in the open conversation, and which of its messages are listed for that. */
+/** The reading position in the open conversation, and which of its messages are listed around it. */
 export function useReading(element: Ref<HTMLElement | null>) {
   const store = useMessage();
   const scroller = useScroller(
@@ -25,14 +25,14 @@ export function useReading(element: Ref<HTMLElement | null>) {
   );
   const { isAtEnd } = scroller;
   const opening = ref<"running" | "done" | "failed">("running");
-  /** What stands above the list could not be read. It is tried again when somebody asks for it, or anything comes. */
+  /** Older messages could not be loaded. This is tried again on request, or when anything arrives. */
   const missing = ref<"failed" | "reading">();
   let openingId: ConversationId | undefined;
   const { visible, lookSoon, lookAtRest } = useSeeing(
     scroller,
     () => opening.value === "done" && openingId === store.currentConversationId,
   );
-  /** Somebody has not scrolled to where they are, and needs a way back. */
+  /** The view was moved by a link or button, not by scrolling, so a button that leads back is needed. */
   const isLedAway = ref(false);
   const foundId = ref<MessageId>();
   let loading: Promise<void> | undefined;
@@ -70,7 +70,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
   // Moving
 
   async function showEnd(): Promise<void> {
-    isBeginningListed = false; // the list may be another one
+    isBeginningListed = false; // another list may be shown now
     await scroller.showEnd();
     changed();
   }
@@ -87,13 +87,13 @@ export function useReading(element: Ref<HTMLElement | null>) {
     changed();
   }
 
-  /** Whether the messages are there. A failure is told. */
+  /** Answers whether the messages were loaded. Says so if that has failed. */
   function isRead(answer: boolean | undefined): boolean {
     if (answer === false) toast(t("信息拉取失败"));
     return answer === true;
   }
 
-  /** Wherever it is in the conversation. */
+  /** Moves to a message that may not be listed yet. */
   async function leadTo(messageId: MessageId): Promise<void> {
     const isListed = store.currMessages.some((entry) => entry.messageId === messageId);
     if (isListed || isRead(await store.loadMsgItemCurrMessageById(messageId))) await showRow(messageId);
@@ -105,7 +105,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
 
   let foundTimer: ReturnType<typeof setTimeout> | undefined;
   onScopeDispose(() => clearTimeout(foundTimer));
-  /** Leads to one that somebody looks for, and marks it for a moment. */
+  /** Moves to a message and highlights it for a moment. */
   async function find(messageId: MessageId): Promise<void> {
     await leadTo(messageId);
     foundId.value = messageId;
@@ -116,7 +116,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
   }
   useBus("Event:jumpShowMessageItem", find);
 
-  /** Whoever writes sees what they have written. Messages in between may still be on their way. */
+  /** After sending, the view moves to the end. It waits until the messages in between are loaded. */
   watch([() => store.scrollToBottomAuto, () => store.currMessages], ([isWanted]) => {
     lookSoon();
     if (isWanted) store.setScrollToBottomAuto(false);
@@ -130,14 +130,14 @@ export function useReading(element: Ref<HTMLElement | null>) {
     scroller,
     () => store.currMessages,
     (count) => {
-      // With a box at each message, some may be picked.
+      // While there are check boxes, messages that would be dropped from the list may be ticked.
       if (store.showMultiSelectCheckbox) return;
       store.keepNewest(count);
       showEnd();
     },
   );
 
-  /** Also what the engine is slow to take. */
+  /** The view also moves to the end for a message that the engine has not accepted yet. */
   watch(
     () => store.unsentMessages.findLast(({ conversationId }) => conversationId === store.currentConversationId),
     (last, before) => {
@@ -148,7 +148,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
 
   // Scrolling
 
-  /** At once: the next message may come, or the conversation be left, before the view is at rest. */
+  /** Stored at once, because the next message may come, or the conversation may be left, before scrolling ends. */
   function rememberPlace(view: HTMLElement): void {
     if (isAtEnd.value) isLedAway.value = false;
     const isNearEnd = !store.haveMoreNew && distanceToEnd(view) < NEAR_END_PX;
@@ -157,7 +157,10 @@ export function useReading(element: Ref<HTMLElement | null>) {
     else if (isNearEnd) store.rememberPlace(undefined);
   }
 
-  /** The rows or the view have another size. Whoever has stopped near the end stays there when more comes below. */
+  /**
+   * The size of the rows or of the view has changed. Somebody who has stopped near the end stays there when messages
+   * are added below.
+   */
   function changed(): void {
     scroller.update();
     const view = scroller.shown();
@@ -169,7 +172,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
 
   const hasOlder = () => !isBeginningListed && !missing.value;
 
-  /** The first page only fills the view: the first turn of the wheel shall find more. */
+  /** The first page only fills the view, so older messages are loaded before somebody scrolls to them. */
   watch(visible, () => {
     const view = scroller.shown();
     if (view && view.scrollTop < FETCH_WITHIN_PX && hasOlder()) load("top");
@@ -185,7 +188,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
     if (moved > 0 && distanceToEnd(view) < FETCH_WITHIN_PX) load("bottom");
   }
 
-  /** By wheel or key. Against an end of the list it asks again: there may be more by now. */
+  /** Wheel or key. At an end of the list this loads again, because there may be more messages by now. */
   function pushed(direction: "top" | "bottom"): void {
     const view = scroller.shown();
     if (!view || opening.value !== "done") return;
@@ -193,7 +196,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
     if ((direction === "top" ? view.scrollTop : distanceToEnd(view)) <= 1) load(direction);
   }
 
-  /** One page at a time. */
+  /** Loads one page. A second request waits for the running one. */
   async function load(direction: "top" | "bottom"): Promise<void> {
     if (direction === "bottom" && !store.haveMoreNew) return;
     if (direction === "top" && missing.value) missing.value = "reading";
@@ -205,7 +208,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
         missing.value = count === false ? "failed" : undefined;
       }
       await nextTick();
-      changed(); // an empty page changes no size, but what is listed may now end with the newest
+      changed(); // an empty page changes no size, but the list may now include the newest message
     });
     await loading;
   }

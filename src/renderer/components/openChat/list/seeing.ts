@@ -10,7 +10,9 @@ import type { Scroller } from "../../messages/list/scroller.ts";
 
 const AT_REST_AFTER_MS = 100;
 
-/** What has stood in sight counts as read. What only flies by does not. */
+/**
+ * Reports messages as read when they have been visible for a moment. Those that are only scrolled past do not count.
+ */
 export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => boolean) {
   const store = useMessage();
   const user = useUser();
@@ -19,12 +21,12 @@ export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => bool
   let timer: ReturnType<typeof setTimeout> | undefined;
   onScopeDispose(() => clearTimeout(timer));
 
-  /** Messages that keep coming do not put it off. */
+  /** A running timer is not restarted, so that messages which keep coming do not delay it. */
   function lookSoon(): void {
     timer ??= setTimeout(look, AT_REST_AFTER_MS);
   }
 
-  /** Scrolling does. */
+  /** Restarts the timer, so that nothing is reported until scrolling ends. */
   function lookAtRest(): void {
     clearTimeout(timer);
     timer = setTimeout(() => {
@@ -42,7 +44,10 @@ export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => bool
     store.confirmMessage(visible.value);
   }
 
-  /** The news that the window has the focus may have been lost, or have come before the state of the main window. */
+  /**
+   * Asks whether the window has the focus, because that event can be lost or can come before the state of the main
+   * window.
+   */
   async function checkFocus(): Promise<void> {
     if (store.winIsFocused) return;
     const [own, focused] = await Promise.all([ipcGetCurrentWinId(), ipcInvoke("get_cur_window")]);
@@ -53,7 +58,7 @@ export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => bool
 
   onMounted(checkFocus);
 
-  // What was read without a connection is told once that is back.
+  // Messages read without a connection are reported when the connection is back.
   watch(
     [isSeen, () => store.currentConversationEntry, isOpen, () => user.isNetWorkUnavailable],
     ([isNow], [wasBefore]) => {

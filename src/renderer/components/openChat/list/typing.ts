@@ -11,7 +11,7 @@ const texts: Record<number, () => string> = {
   2: () => t("对方正在讲话..."),
 };
 
-/** What the other person of a single chat is doing. Empty when they do nothing. */
+/** What the other person of a single conversation is doing. Empty when they do nothing. */
 export function useTyping() {
   const store = useMessage();
   const status = ref(0);
@@ -21,10 +21,10 @@ export function useTyping() {
     return isWithPerson && !store.showMultiSelectCheckbox ? conversation?.conversationId : undefined;
   });
 
-  /** News that come meanwhile are newer than any answer. */
+  /** Counts the pushes, because one that comes during a request is newer than its answer. */
   let news = 0;
 
-  /** A message that has come ends its writing, also when the news of that was lost. */
+  /** A received message ends the writing, in case the push about that was lost. */
   watch(
     [chatId, () => store.currentConversation?.lastMessageId],
     async ([conversationId]) => {

@@ -5,7 +5,7 @@ import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { downloadMsg, resendMsg } from "../../../store/fileActions.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 
-/** When the safety check stops a file of the open chat, the person learns it at once, and what is left to do. */
+/** Tells the user as soon as the safety check stops a file of the open conversation, and what can be done about it. */
 export function useVerdicts(): void {
   const store = useMessage();
   function listed(messageId: MessageId) {
