@@ -11,13 +11,13 @@ import type { Showing, WindowState } from "./windowSystem.ts";
 
 interface Shelter {
   processId(): number;
-  /** Where a window of this size stands in the middle of the display at that point, else of the primary one. */
+  /** The position for a window of this size in the middle of the display at that point, or of the primary display. */
   centre(size: Size, at?: Point): Point;
   order<Name extends keyof WindowOrders>(order: Name, ...args: WindowOrders[Name]): void;
   ask<Answer>(put: (question: number) => void): Promise<Answer>;
 }
 
-/** What only the shell may do with a window. Pages reach its other members by name. */
+/** The key of the members that only the shell uses. Pages can call the other members by name, but not this one. */
 export const CONTROL = Symbol("control");
 
 export class AppWindow implements ShellWindow {
@@ -41,7 +41,8 @@ export class AppWindow implements ShellWindow {
     this.#url = options.url;
     this.#minimum = options.minimumSize;
     this.#resizable = options.resizable !== false;
-    const bounds = { x: 0, y: 0, ...options.position, ...options.size }; // until it is placed
+    // the real position follows from the window system
+    const bounds = { x: 0, y: 0, ...options.position, ...options.size };
     this.#state = { bounds, minimized: false, maximized: false, fullScreen: false };
   }
 
@@ -193,7 +194,7 @@ export class AppWindow implements ShellWindow {
     const listeners = [
       ["hide", leave],
       ["show", comeBack],
-      ["restore", comeBack], // after it was shown in the task bar only
+      ["restore", comeBack], // a window that was first shown in the task bar only
     ] as const;
     for (const [event, listener] of listeners) owner.on(event, listener);
     this.once("closed", () => {

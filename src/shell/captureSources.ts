@@ -7,9 +7,9 @@ import { monitorsOf } from "./monitors.ts";
 import { pictureOfPixels, pngOf } from "./screenPicture.ts";
 import { ask, connectToDisplay, internAtoms, readNumbers, readText, type XWindow } from "./xConnection.ts";
 
-/** Twice as large as lists draw them, for sharp displays. */
+/** Twice the size in which lists show the pictures, so that they are sharp on displays with a high resolution. */
 const LARGEST_PICTURE: Size = { width: 320, height: 180 };
-/** Until then what lay below other windows has not been drawn. */
+/** The time for a program to draw the parts of its window that were covered by others. */
 const PAINTED_AFTER_MS = 80;
 
 const VIEWABLE = 2;
@@ -24,17 +24,17 @@ const COLOURS = { red_mask: 0xff0000, green_mask: 0xff00, blue_mask: 0xff };
 const WM_NAME = 39;
 
 const ICON_SIDE = 96;
-/** In points, of all sizes together. */
+/** The largest number of points that is read for all sizes of a program's icon together. */
 const LARGEST_ICONS = 1024 * 1024;
 
-/** What a picture is made from: a part of something that the display draws. */
+/** Something that the display has drawn, and the part of it that becomes the picture. */
 interface Drawn {
   drawable: number;
   visual: number;
   area: Bounds;
 }
 
-/** All screens, then the windows of all programs but the asking one, without pictures. */
+/** Lists all screens, then the windows of all other programs. Pictures are made separately by `drawCaptureSource`. */
 export function listCaptureSources(asker: XWindow): Promise<CaptureSource[]> {
   return onOwnConnection(async (display) => {
     const { client: x } = display;
@@ -57,7 +57,7 @@ export function listCaptureSources(asker: XWindow): Promise<CaptureSource[]> {
         const name =
           (await readText(x, window, atoms._NET_WM_NAME)) ||
           (await readText(x, window, WM_NAME)) ||
-          // Its program's name: nobody could tell it from others by its picture alone.
+          // A window without a title is named after its program, because its picture alone may not tell it from others.
           (await readText(x, window, atoms.WM_CLASS)).split("\0").findLast(Boolean) ||
           "";
         return [{ id: `window:${window}:0`, display_id: "", name, type: "window" as const, imgUrl: "" }];
@@ -67,11 +67,11 @@ export function listCaptureSources(asker: XWindow): Promise<CaptureSource[]> {
   });
 }
 
-/** PNG, or nothing when there is no such source any more or the display shows nothing of it. */
+/** The picture of a screen or window as PNG, or nothing if it no longer exists or cannot be drawn. */
 export async function drawCaptureSource(id: string): Promise<Buffer | undefined> {
   const [type, number] = id.split(":");
   return onOwnConnection(async (display) => {
-    // Requests without an answer fail by themselves: what comes after them would be a picture of nothing.
+    // After a failed request the display goes on with the next ones, and the picture would be empty.
     const failed = new Promise<undefined>((resolve) => display.client.on("error", () => resolve(undefined)));
     const draw = type === "screen" ? drawScreen(display, Number(number)) : drawWindow(display, Number(number));
     return Promise.race([draw, failed]);
@@ -91,7 +91,7 @@ async function drawWindow(display: XDisplay, window: XWindow): Promise<Buffer | 
   const { visual, mapState } = await attributesOf(x, window);
   if (mapState !== VIEWABLE) return drawIcon(x, window);
   const composite = await ask<Composite>((reply) => x.require("composite", reply));
-  // From now on until this connection ends, the display draws the whole window beside the screen.
+  // The display keeps the whole window in memory until this connection ends, also the parts that other windows cover.
   composite.RedirectWindow(window, AUTOMATIC);
   await sleep(PAINTED_AFTER_MS);
   const drawable = x.AllocID();
@@ -100,7 +100,7 @@ async function drawWindow(display: XDisplay, window: XWindow): Promise<Buffer | 
   return drawSmall(display, { drawable, visual, area: { x: 0, y: 0, width, height } });
 }
 
-/** The display itself makes the picture smaller: a large one would take long on its way, and to read. */
+/** Has the display reduce the picture, because a full one would take long to transfer and to convert. */
 async function drawSmall(display: XDisplay, { drawable, visual, area }: Drawn): Promise<Buffer> {
   const { client: x } = display;
   const render = await ask<Render>((reply) => x.require("render", reply));
@@ -111,12 +111,12 @@ async function drawSmall(display: XDisplay, { drawable, visual, area }: Drawn): 
     subwindowMode: WITH_CHILDREN,
   });
   render.SetPictureTransform(whole, [by, 0, area.x, 0, by, area.y, 0, 0, 1]);
-  // Each point is the mean of those that it stands for.
+  // Each point of the small picture is the average of a square of the large one.
   const side = Math.round(by);
   render.SetPictureFilter(whole, "convolution", [side, side, ...Array(side * side).fill(1 / side ** 2)]);
   x.CreatePixmap(pixels, rootOf(display), DEPTH, size.width, size.height);
   render.CreatePicture(small, pixels, render.rgb24);
-  // Windows may be transparent at their edges.
+  // The background for windows with transparent edges.
   render.FillRectangles(COPY, small, [1, 1, 1, 1], [0, 0, size.width, size.height]);
   render.Composite(OVER, whole, 0, small, 0, 0, 0, 0, 0, 0, size.width, size.height);
   const { data } = await ask<{ data: Buffer }>((reply) =>
@@ -125,7 +125,7 @@ async function drawSmall(display: XDisplay, { drawable, visual, area }: Drawn): 
   return pictureOfPixels(data, size, COLOURS);
 }
 
-/** Most desktops draw nothing of a minimised window: its icon stands for it, as in their task bars. */
+/** The icon of a minimised window, because most desktops do not draw such a window at all. */
 async function drawIcon(x: XClient, window: XWindow): Promise<Buffer | undefined> {
   const { _NET_WM_ICON } = await internAtoms(x);
   const icons = iconsIn(await readNumbers(x, window, _NET_WM_ICON, LARGEST_ICONS));
@@ -141,7 +141,7 @@ async function drawIcon(x: XClient, window: XWindow): Promise<Buffer | undefined
   return pngOf(rows, icon);
 }
 
-/** Each stands behind its width and its height. */
+/** The icons in a window's property: for each size its width, its height and the points. */
 function iconsIn(numbers: number[]): (Size & { points: number[] })[] {
   const icons = [];
   for (let at = 0; at + 2 < numbers.length; ) {

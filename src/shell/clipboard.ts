@@ -4,12 +4,12 @@ import type { XClient, XEvent } from "x11";
 import { atomsOf, give, type Offers, packed, SELECTION_REQUEST } from "./offers.ts";
 import { ask, connectToDisplay, type XWindow } from "./xConnection.ts";
 
-/** What is put on the clipboard. */
+/** A file that is copied to the clipboard. */
 export interface CopiedFile {
   path: string;
-  /** By type. Our own pages read them when it is pasted; to other programs they say nothing. */
+  /** Data for the client's own pages, by type. Other programs ignore them. */
   marks: Record<string, string>;
-  /** Other programs get a PNG in place of the file. They wait for `finishCopy`. */
+  /** Other programs get a picture as PNG instead of the file. They wait until `finishCopy` has it. */
   isPicture: boolean;
 }
 
@@ -25,12 +25,15 @@ const PROPERTY_CHANGES = 0x40_0000;
 const NEW_VALUE = 0;
 const REMOVE = 1;
 const WHOLE = 0x1fff_ffff;
-/** Another program has to hand over what it has copied, and may hang. */
+/** How long to wait for the text of another program, which may hang. */
 const PATIENCE_MS = 1000;
 
 type Offer = [type: number, data: Buffer | Promise<Buffer | undefined>];
 
-/** Does what pages cannot: copies files as file managers do, and serves those that do not have the focus. */
+/**
+ * The clipboard operations that a page cannot do: copying files so that file managers understand them, and copying
+ * while the window does not have the focus.
+ */
 export class Clipboard {
   readonly #x: XClient;
   readonly #names: Record<(typeof NAMES)[number], number>;
@@ -61,7 +64,7 @@ export class Clipboard {
     });
   }
 
-  /** Until something else is copied, wherever that is. */
+  /** Puts the file on the clipboard. */
   copyFile({ path, marks, isPicture }: CopiedFile): void {
     const address = pathToFileURL(path).href;
     const asFile: Offer[] = [
@@ -91,7 +94,7 @@ export class Clipboard {
     this.#offer(this.#asText(text));
   }
 
-  /** Empty when nobody has copied any text. */
+  /** The text on the clipboard, or an empty one if there is none. */
   read(): Promise<string> {
     this.#latestRead = this.#latestRead.then(() => Promise.race([this.#readNow(), sleep(PATIENCE_MS, "")]));
     return this.#latestRead;
@@ -119,7 +122,7 @@ export class Clipboard {
     let isNext = this.#nextPart();
     const { type, data } = await this.#take(place);
     if (type !== INCR) return String(data);
-    // A long text comes in parts, each once the one before has been taken. An empty one ends it.
+    // A long text arrives in parts. Each part is sent after the last one was read, and an empty part ends it.
     const parts: Buffer[] = [];
     for (;;) {
       await isNext;

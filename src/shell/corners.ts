@@ -2,12 +2,18 @@ import type { Bounds, Size } from "../bridge/geometry.ts";
 
 export type Rectangle = [x: number, y: number, width: number, height: number];
 
-/** As the display's shape extension counts: replace what is there, of the part that is seen or that takes clicks. */
+/**
+ * Constants of the display's shape extension: `SET` replaces the old shape, `BOUNDING` is the visible part of a window,
+ * and `INPUT` the part that takes clicks.
+ */
 export const SET = 0;
 export const BOUNDING = 0;
 export const INPUT = 2;
 
-/** The display knows only straight edges: a round corner is a small staircase. */
+/**
+ * The rectangles that make up an area with round corners. The display only knows rectangles, so each row of a corner is
+ * one.
+ */
 export function rounded({ x, y, width, height }: Bounds, radius: number): Rectangle[] {
   const steps = Array.from({ length: Math.round(radius) }, (_, row) => {
     const inset = Math.round(radius - Math.sqrt(radius ** 2 - (radius - row - 0.5) ** 2));
@@ -22,7 +28,7 @@ export function rounded({ x, y, width, height }: Bounds, radius: number): Rectan
   ];
 }
 
-/** What is left of a place, in bands, when others are cut out of it. */
+/** The rectangles that remain of an area when the holes are cut out. */
 export function without({ width, height }: Size, holes: Rectangle[]): Rectangle[] {
   const inside = (at: number, end: number) => Math.min(Math.max(at, 0), end);
   const edges = holes.flatMap(([, y, , high]) => [inside(y, height), inside(y + high, height)]);

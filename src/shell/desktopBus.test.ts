@@ -10,7 +10,8 @@ test("a signal that comes together with an answer is heard after it", async () =
     [`${service}.Begin`]: () => {
       queueMicrotask(() => {
         desktop.signal("/", `${service}.Done`, "u", 7);
-        Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100); // both wait for a busy program
+        // blocks this thread, so that both messages are waiting when it goes on
+        Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100);
       });
       return ["u", 7];
     },

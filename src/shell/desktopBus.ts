@@ -1,17 +1,17 @@
 import type { EventEmitter } from "node:events";
 import type { interface as dbusInterface, Message, MessageBus, MessageLike } from "dbus-next";
 
-/** A road between the programs of the desktop, or of the whole system. */
+/** A D-Bus connection: to the programs of the person's session, or to the services of the whole system. */
 export interface DesktopBus {
-  /** What the called program answers. */
+  /** Calls a method of another program and returns its answer. */
   call(message: MessageLike): Promise<unknown[]>;
-  /** Until the function that it gives is called. */
+  /** Calls `heard` for matching signals until the returned function is called. */
   listen(rule: SignalRule, heard: (signal: Message) => void): Promise<() => void>;
-  /** Takes a name under which others find this program. */
+  /** Registers a name under which other programs find this one. */
   takeName(name: string): Promise<unknown>;
   offer(path: string, interfaceName: string, offer: Offer): void;
   signal(path: string, interfaceName: string, member: string, signature?: string, body?: unknown[]): void;
-  /** The bus has gone, and with it all that was offered. */
+  /** Resolves when the connection has ended. All objects offered on it are gone then. */
   ended: Promise<void>;
 }
 
@@ -19,13 +19,13 @@ interface SignalRule {
   member: string;
   interface?: string;
   path?: string;
-  /** The program's well-known name. */
+  /** The program that sends the signal, by its well-known name. */
   sender?: string;
-  /** What the signal has to begin with. */
+  /** The first argument that the signal must have. */
   arg0?: string;
 }
 
-/** What other programs may read and call. */
+/** An object with properties and methods that other programs can use. */
 export interface Offer {
   properties: Record<string, [signature: string, read: () => unknown]>;
   methods: Record<string, [takes: string, gives: string, run: (...args: never[]) => unknown]>;
@@ -50,11 +50,11 @@ const BUS_ITSELF = {
 const open = new Map<BusKind, Promise<DesktopBus | undefined>>();
 const lost = new Set<BusKind>();
 
-/** Its bus was there and has gone: whoever uses this desktop has signed out. */
+/** Whether the person has left the desktop's session: its bus existed and is gone. */
 export async function isSessionOver(): Promise<boolean> {
   const bus = await open.get("session");
   if (!bus) return lost.has("session");
-  // It may have gone a moment ago.
+  // The connection may just have ended without anybody noticing yet.
   const answered = bus.call({ ...BUS_ITSELF, member: "GetId" }).then(
     () => false,
     () => true,
@@ -62,7 +62,7 @@ export async function isSessionOver(): Promise<boolean> {
   return Promise.race([answered, bus.ended.then(() => true)]);
 }
 
-/** Nothing where there is no such bus: desktops without one are normal. */
+/** Connects to a bus. The result is `undefined` where there is none, which is normal on some desktops. */
 export function openBus(kind: BusKind): Promise<DesktopBus | undefined> {
   const known = open.get(kind) ?? connect(kind).catch(() => undefined);
   open.set(kind, known);
@@ -72,7 +72,7 @@ export function openBus(kind: BusKind): Promise<DesktopBus | undefined> {
 async function connect(kind: BusKind): Promise<DesktopBus | undefined> {
   const path = socketOf(addressOf[kind]() ?? "");
   if (!path) return undefined;
-  // Loaded when it is first needed: the start does without it.
+  // Loaded when it is first needed, to keep the start quick.
   const dbus = await import("dbus-next");
   const { Message } = dbus;
   const bus = dbus.sessionBus({ busAddress: `unix:socket=${path}` });
@@ -83,7 +83,7 @@ async function connect(kind: BusKind): Promise<DesktopBus | undefined> {
       reject(error);
     });
   });
-  // The library itself tells of the end only whoever goes on talking.
+  // The library reports the end of the connection only when something is sent, so the socket itself is watched.
   const socket: EventEmitter = Reflect.get(bus, "_connection").stream;
   const ended = new Promise<void>((resolve) => socket.once("close", resolve));
   lost.delete(kind);
@@ -102,7 +102,7 @@ async function connect(kind: BusKind): Promise<DesktopBus | undefined> {
   };
 }
 
-/** The library reads from a class what is offered. */
+/** Builds the class from which the library reads properties and methods. */
 function offered(Base: typeof dbusInterface.Interface, name: string, { properties, methods }: Offer) {
   class Offered extends Base {}
   for (const [property, [, get]] of Object.entries(properties)) {
@@ -126,7 +126,10 @@ function mapValues<From, To>(record: Record<string, From>, change: (value: From)
   return Object.fromEntries(Object.entries(record).map(([name, value]) => [name, change(value)]));
 }
 
-/** "unix:path=/run/bus,guid=…;tcp:…": the library opens a plain socket only when it is told to. */
+/**
+ * The socket's path in an address such as "unix:path=/run/bus,guid=…;tcp:…". The library uses a plain socket only if it
+ * gets the path itself.
+ */
 function socketOf(address: string): string | undefined {
   const [, kind, path = ""] = /(?:^|;)unix:(?:[^;]*,)?(path|abstract)=([^,;]*)/.exec(address) ?? [];
   return kind && (kind === "abstract" ? "\0" : "") + decodeURIComponent(path);
@@ -143,7 +146,7 @@ async function listen(
     const isMeant =
       Object.entries(fields).every(([field, value]) => Reflect.get(message, field) === value) &&
       (arg0 === undefined || message.body[0] === arg0);
-    // An answer that has come with it is first with whoever waits for that, such as the number of a notice.
+    // An answer may arrive together with the signal, such as the number of a notice, and has to be handled first.
     if (isMeant) setImmediate(heard, message);
   };
   bus.on("message", hear);
@@ -153,6 +156,6 @@ async function listen(
   await match("AddMatch");
   return () => {
     bus.off("message", hear);
-    match("RemoveMatch").catch(() => {}); // the bus has gone
+    match("RemoveMatch").catch(() => {}); // fails when the bus has gone
   };
 }

@@ -23,7 +23,7 @@ const TITLES = { files: "选择文件", folder: "选择文件夹", save: "另存
 
 let lastFolder = homedir();
 
-/** The desktop's own file dialog, before the window `parent`. Nothing chosen: the person changed their mind. */
+/** Opens the desktop's file dialog in front of the window `parent`. The result is empty when the person cancels it. */
 export async function askForFiles(question: FileQuestion, parent: XWindow): Promise<string[]> {
   const { kind, title = i18n.t(TITLES[kind]), path = "", multiple = false, filters = [] } = question;
   const asked = { kind, title, path: resolve(lastFolder, path), multiple, filters };
@@ -39,7 +39,7 @@ export async function isFileChooserOffered(): Promise<boolean> {
   return bus !== undefined && hasFileChooser(bus);
 }
 
-/** Some desktops have the portal without anything behind it. */
+/** Some desktops have the portal but no program behind it that shows dialogs. */
 async function hasFileChooser(bus: DesktopBus): Promise<boolean> {
   const question = { destination: PORTAL, path: PORTAL_PATH, interface: "org.freedesktop.DBus.Properties" };
   return bus.call({ ...question, member: "Get", signature: "ss", body: [FILE_CHOOSER, "version"] }).then(
@@ -65,7 +65,8 @@ async function askPortal(bus: DesktopBus, question: Required<FileQuestion>, pare
     }),
   };
 
-  // Heard from before the question on: the answer may come before we know what it is called.
+  // The answer can arrive before the call returns the path under which it comes. So all answers are kept from the
+  // beginning.
   const answers = new Map<string, unknown[]>();
   const { promise, resolve } = Promise.withResolvers<unknown[]>();
   let request: unknown;
@@ -92,7 +93,7 @@ async function askPortal(bus: DesktopBus, question: Required<FileQuestion>, pare
   }
 }
 
-/** Cannot stand inside a path, and each path begins with a slash of its own. */
+/** Separates the chosen paths. No path contains two slashes in a row. */
 const BETWEEN_PATHS = "//";
 
 async function askZenity(question: Required<FileQuestion>, parent: XWindow): Promise<string[]> {
@@ -110,7 +111,10 @@ async function askZenity(question: Required<FileQuestion>, parent: XWindow): Pro
   return chosen ? chosen.split(BETWEEN_PATHS) : [];
 }
 
-/** The number of the button that was pressed. Closing the box counts as the last one, which turns down. */
+/**
+ * Shows a question and returns the number of the pressed button. Closing the box counts as the last button, which
+ * should be the one that refuses.
+ */
 export async function askWithButtons(question: MessageBoxOptions, parent: XWindow): Promise<number> {
   const { title = "", message, buttons = [i18n.t("确定")] } = question;
   const pressed = await zenity(parent, [
@@ -125,7 +129,7 @@ export async function askWithButtons(question: MessageBoxOptions, parent: XWindo
   return button < 0 ? buttons.length - 1 : button;
 }
 
-/** Stays when the client has ended. */
+/** Shows a message that stays open after the client has ended. */
 export function showLastWords(title: string, message: string): void {
   const args = ["--error", "--no-markup", "--width=420", `--title=${title}`, `--text=${message}`];
   spawn("zenity", args, { detached: true, stdio: "ignore", env: withAllLetters() })
@@ -133,21 +137,24 @@ export function showLastWords(title: string, message: string): void {
     .unref();
 }
 
-/** Zenity refuses words whose letters the locale does not know. Some desktops name none, or one that is not installed. */
+/**
+ * The environment for Zenity, which refuses texts that the locale cannot write. Some desktops have no locale, or one
+ * that is not installed.
+ */
 function withAllLetters(): NodeJS.ProcessEnv {
   const letters = spawnSync("locale", ["charmap"], { encoding: "utf8" }).stdout?.trim();
   return letters && letters !== "UTF-8" ? { ...process.env, LC_ALL: "C.UTF-8" } : process.env;
 }
 
-/** Gives what it prints, without the last line's end. */
+/** Runs Zenity and returns its output without the final line break. */
 async function zenity(parent: XWindow, args: string[]): Promise<string> {
   const dialog = spawn("zenity", [`--attach=${parent}`, "--modal", ...args], {
     stdio: ["ignore", "pipe", "ignore"],
-    // As a Wayland window it could not be attached to ours, and would fall behind it.
+    // A Wayland window could not be attached to ours and might open behind it.
     env: { ...withAllLetters(), GDK_BACKEND: "x11" },
   });
   const end = () => dialog.kill();
-  process.once("exit", end); // without us nobody waits for the answer
+  process.once("exit", end); // the dialog closes with the client
   const [output, [code]] = await Promise.all([text(dialog.stdout), once(dialog, "close")]).finally(() =>
     process.off("exit", end),
   );
@@ -155,7 +162,7 @@ async function zenity(parent: XWindow, args: string[]): Promise<string> {
   return output.replace(/\n$/, "");
 }
 
-/** Names written in capitals count too. */
+/** The patterns of a filter, in small and in capital letters. */
 function patterns({ extensions }: FileFilter): string[] {
   return extensions.flatMap((extension) =>
     extension === "*" ? ["*"] : [`*.${extension.toLowerCase()}`, `*.${extension.toUpperCase()}`],
@@ -164,7 +171,10 @@ function patterns({ extensions }: FileFilter): string[] {
 
 const PICTURES = ["jpg", "jpeg", "png", "gif", "bmp", "webp"];
 
-/** Of a page's file field: what it accepts. Kinds that we have no extensions for let every file through. */
+/**
+ * The filters for a file field of a page, from its `accept` attribute. For types without known extensions all files can
+ * be chosen.
+ */
 export function filtersOf(accept: string): FileFilter[] {
   const kinds = accept
     .split(",")

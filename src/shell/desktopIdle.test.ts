@@ -10,13 +10,13 @@ beforeAll(async () => {
 });
 afterAll(() => bus.stop());
 
-/** In whole seconds, so that a look each second misses no touch. */
+/** Whole seconds: with fractions, a touch between two checks could be missed. */
 test("on Wayland the window manager says how long nobody has touched the machine, and X is not asked", async () => {
   const seenByX = async () => 7999;
   process.env.XDG_SESSION_TYPE = "x11";
   expect(await idleSeconds(seenByX)).toBe(7);
   process.env.XDG_SESSION_TYPE = "wayland";
-  expect(await idleSeconds(seenByX)).toBe(0); // nobody tells
+  expect(await idleSeconds(seenByX)).toBe(0); // no window manager answers
   await bus.serve("org.gnome.Mutter.IdleMonitor", {
     "org.gnome.Mutter.IdleMonitor.GetIdletime": () => ["t", 42_999n],
   });

@@ -9,8 +9,8 @@ const WINDOW_MANAGER = {
 };
 
 /**
- * For how many whole seconds nobody has touched the machine. On Wayland X does not see what somebody does in the windows
- * of other programs: there the window manager is asked, and where it does not tell, people pass for being there.
+ * The time in whole seconds since anybody has used keyboard or pointer. On Wayland, X does not see input for other
+ * programs, so the window manager is asked. If it does not answer, the person counts as active.
  */
 export async function idleSeconds(seenByX: () => Promise<number>): Promise<number> {
   const ms = isWayland() ? await askWindowManager() : await seenByX();
@@ -20,5 +20,5 @@ export async function idleSeconds(seenByX: () => Promise<number>): Promise<numbe
 async function askWindowManager(): Promise<number> {
   const bus = await openBus("session");
   const [ms] = (await bus?.call(WINDOW_MANAGER).catch(() => [])) ?? [];
-  return Number(ms ?? 0); // it comes as a BigInt
+  return Number(ms ?? 0); // the answer is a BigInt
 }

@@ -6,7 +6,7 @@ vi.mock("./desktopBus.ts");
 
 const ID = 7;
 
-/** A desktop that gives each notice the same number. Tells which notices were replaced and which were clicked. */
+/** A desktop that gives every notice the same number. Records which notices were replaced and which were clicked. */
 function standingNotices() {
   const signals = new Map<string, (signal: { body: unknown[] }) => void>();
   const replaced: unknown[] = [];

@@ -5,12 +5,12 @@ export interface DesktopNotice {
   text: string;
 }
 
-/** Whoever the notices come from. */
+/** What the desktop shows about the program that sends a notice. */
 export interface NoticeSender {
   name: string;
-  /** A picture file. */
+  /** The path of the icon. */
   icon: string;
-  /** Some desktops heed no click on a notice: they have a button for it, which says this. */
+  /** The label of the button that some desktops show instead of reacting to a click on the notice. */
   open: string;
 }
 
@@ -20,12 +20,12 @@ const NOTICES = {
   interface: "org.freedesktop.Notifications",
 };
 const STAYS_AS_THE_DESKTOP_LIKES = -1;
-/** Some desktops show all of a long text, however large that makes the notice. */
+/** The longest text of a notice. Some desktops show a text in full, however large the notice becomes. */
 const MOST_SIGNS = 200;
-/** What a click on the notice itself is called. */
+/** The name that desktops give to a click on the notice itself. */
 const CLICK = "default";
 
-/** Tells whether the desktop has shown it. */
+/** Shows a notice and answers whether the desktop has accepted it. */
 export async function showNotice(sender: NoticeSender, notice: DesktopNotice): Promise<boolean> {
   const bus = await openBus("session");
   const shown = bus && put(bus, sender, notice, { replaces: 0, isClickable: false });
@@ -33,26 +33,28 @@ export async function showNotice(sender: NoticeSender, notice: DesktopNotice): P
 }
 
 export interface Notices<Key> {
-  /** In place of the one that stands for the same key. */
+  /** Shows a notice in place of the last one with the same key. */
   show(key: Key, notice: DesktopNotice): void;
   withdraw(key: Key): void;
   withdrawAll(): void;
 }
 
 interface Place {
-  /** The desktop's number for the notice that stands, 0 when none does. */
+  /** The desktop's number for the visible notice, or 0 if there is none. */
   id: number;
-  /** Waits until the desktop has taken the one before: a slow one gets the latest only. */
+  /** What to show once the desktop has accepted the last notice. On a slow desktop only the newest one is shown. */
   next?: DesktopNotice | "none";
   isBusy: boolean;
 }
 
-/** Notices that lead somewhere when they are clicked. At most one stands for each key. */
+/** Manages notices that can be clicked. Each key has at most one visible notice. */
 export function createNotices<Key>(sender: NoticeSender, clicked: (key: Key) => void): Notices<Key> {
   const places = new Map<Key, Place>();
   const listening = new WeakMap<DesktopBus, Promise<unknown>>();
 
-  /** A service that begins anew gives the same numbers to notices of others. */
+  /**
+   * After a restart the desktop's service counts from the beginning, so the old numbers may belong to other notices.
+   */
   function forgetNumbers(): void {
     for (const [key, place] of places) {
       place.id = 0;
@@ -60,7 +62,7 @@ export function createNotices<Key>(sender: NoticeSender, clicked: (key: Key) => 
     }
   }
 
-  /** Once it has gone, or was clicked: for one that has replaced others, some desktops tell that several times. */
+  /** Forgets a notice that was closed or clicked, because some desktops report this several times. */
   function release(id: unknown): Key | undefined {
     const [key, place] = [...places].find(([, place]) => place.id === id) ?? [];
     if (key === undefined || !place) return undefined;
@@ -124,14 +126,14 @@ async function put(
   const [knows] = (await bus.call({ ...NOTICES, member: "GetCapabilities" }).catch(() => [[]])) as [string[]];
   const plain = readable(text);
   const shown = knows.includes("body-markup") ? plain.replaceAll("&", "&amp;").replaceAll("<", "&lt;") : plain;
-  // A desktop that knows no clicks may make a button of it, or a dialog that has to be answered.
+  // Without support for actions a desktop might show a button or even a dialog that has to be answered.
   const actions = isClickable && knows.includes("actions") ? [CLICK, sender.open] : [];
   const body = [sender.name, replaces, sender.icon, readable(title), shown, actions, {}, STAYS_AS_THE_DESKTOP_LIKES];
   const [id] = await bus.call({ ...NOTICES, member: "Notify", signature: "susssasa{sv}i", body });
   return id as number;
 }
 
-/** Others may have written it: the bus throws out whoever sends a text with signs that it does not allow. */
+/** Removes characters that D-Bus does not allow. It would close the connection, and the text may come from anybody. */
 function readable(text: string): string {
   const signs = [...text.toWellFormed().replace(/[^\P{Cc}\n]/gu, " ")];
   return signs.length > MOST_SIGNS ? `${signs.slice(0, MOST_SIGNS).join("")}…` : signs.join("");

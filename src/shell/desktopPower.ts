@@ -3,7 +3,7 @@ import { type DesktopBus, openBus } from "./desktopBus.ts";
 import type { Shell } from "./types.ts";
 
 export interface PowerListeners {
-  /** Comes once for each change, however many programs of the desktop tell of it. */
+  /** Called once for each change, even if several programs report it. */
   screenLocked(isLocked: boolean): void;
   suspending(): void;
   resumed(): void;
@@ -13,7 +13,9 @@ export interface PowerListeners {
 const LOGIN = "org.freedesktop.login1";
 const LOGIN_MANAGER = { sender: LOGIN, interface: `${LOGIN}.Manager` };
 
-/** Tells what becomes of the machine, as far as the desktop says so. */
+/**
+ * Reports when the screen is locked and when the machine sleeps, wakes up or shuts down, as far as the desktop tells.
+ */
 export async function followPower(shell: Pick<Shell, "onScreenSaver">, listeners: PowerListeners): Promise<void> {
   const [session, system] = await Promise.all([openBus("session"), openBus("system")]);
   let wasLocked = false;
@@ -23,7 +25,7 @@ export async function followPower(shell: Pick<Shell, "onScreenSaver">, listeners
   };
   shell.onScreenSaver(locked);
   await Promise.all([
-    // Each desktop has a screen saver of its own; nearly all of them say this in the same way.
+    // Nearly all screen savers send this signal, each under the name of its own desktop.
     session?.listen({ member: "ActiveChanged" }, ({ interface: from, body: [isActive] }) => {
       if (from.endsWith(".ScreenSaver")) locked(isActive);
     }),
@@ -38,10 +40,11 @@ export async function followPower(shell: Pick<Shell, "onScreenSaver">, listeners
   ]);
 }
 
-/** The login manager is told by those that lock a screen without being a screen saver. */
+/** Some desktops lock the screen without a screen saver. They report it to the login manager. */
 async function followSession(system: DesktopBus, locked: (isLocked: boolean) => void): Promise<void> {
   const manager = { destination: LOGIN, path: "/org/freedesktop/login1", interface: LOGIN_MANAGER.interface };
-  // Several people can be signed in to one machine. "auto" is also for programs that the desktop starts as services.
+  // Several people may be signed in to the machine. "auto" finds the session of this one, also when the desktop has
+  // started the client as a service.
   const asked = system.call({ ...manager, member: "GetSession", signature: "s", body: ["auto"] });
   const [path] = await asked.catch(() => []);
   if (typeof path !== "string") return;

@@ -5,7 +5,10 @@ import { type DesktopBus, openBus } from "./desktopBus.ts";
 
 const ANSWERS_WITHIN_MS = 5000;
 
-/** Takes a picture of all displays and answers with its file. `folder` is ours, and in memory. */
+/**
+ * Has the desktop take a picture of all displays and returns the path of the file. `folder` is private and kept in
+ * memory.
+ */
 type Service = (bus: DesktopBus, folder: string) => Promise<unknown[]>;
 
 const ofWindowManager =
@@ -36,10 +39,10 @@ const SERVICES: Service[] = [
   },
 ];
 
-/** There the display shows our own windows alone: what X gives of the others is black. */
+/** Whether the desktop runs on Wayland. There, X only shows our own windows, and all others are black. */
 export const isWayland = (): boolean => /wayland/i.test(process.env.XDG_SESSION_TYPE ?? "");
 
-/** What can be seen on all displays, as the desktop itself has taken it. Nothing where it gives that to no program. */
+/** A picture of all displays taken by the desktop itself, or nothing if it does not allow that. */
 export async function askDesktopForScreen(): Promise<Buffer | undefined> {
   const bus = await openBus("session");
   const { XDG_RUNTIME_DIR } = process.env;
@@ -63,6 +66,6 @@ async function take(service: Service, bus: DesktopBus, folder: string): Promise<
   try {
     return await readFile(file);
   } finally {
-    await rm(file, { force: true }); // it shows all that was on somebody's screen
+    await rm(file, { force: true }); // the picture shows everything on the person's screen, so no copy is left
   }
 }

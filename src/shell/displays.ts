@@ -1,6 +1,6 @@
 import type { Bounds, Display, Point, Size } from "../bridge/geometry.ts";
 
-/** The display that holds the point, else the one it lies closest to. The first one when nothing decides. */
+/** The display at this point, or the nearest one. If several are equally near, the first. */
 export function displayNearest(displays: Display[], point: Point): Display {
   const distance = ({ bounds }: Display) => {
     const dx = Math.max(bounds.x - point.x, 0, point.x - (bounds.x + bounds.width - 1));
@@ -10,7 +10,7 @@ export function displayNearest(displays: Display[], point: Point): Display {
   return best(displays, (display) => -distance(display));
 }
 
-/** The display that shows most of the bounds, else the one nearest to their middle. */
+/** The display that shows the largest part of the bounds, or the one nearest to their middle. */
 export function displayMatching(displays: Display[], bounds: Bounds): Display {
   const shared = ({ bounds: own }: Display) => {
     const width = Math.min(own.x + own.width, bounds.x + bounds.width) - Math.max(own.x, bounds.x);
@@ -22,7 +22,7 @@ export function displayMatching(displays: Display[], bounds: Bounds): Display {
   return displayNearest(displays, { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 });
 }
 
-/** The same sizes counted in another unit. */
+/** The same positions and sizes in another unit. */
 export function scaled<Sizes extends object>(sizes: Sizes, factor: number): Sizes {
   const entries = Object.entries(sizes).map(([name, length]) => [name, Math.round(length * factor)]);
   return Object.fromEntries(entries) as Sizes;
@@ -34,7 +34,7 @@ function best(displays: Display[], score: (display: Display) => number): Display
   return others.reduce((found, display) => (score(display) > score(found) ? display : found), first);
 }
 
-/** Where a window of this size stands in the middle of the display at that point, else of the primary one. */
+/** The position for a window of this size in the middle of the display at that point, or of the primary display. */
 export function centred({ width, height }: Size, displays: Display[], at?: Point): Point {
   const [primary] = displays;
   if (!primary) return { x: 0, y: 0 };

@@ -1,4 +1,7 @@
-/** Prints the points of a picture, in squares of these sides. A process of its own: the decoder would stay in the host's memory. */
+/**
+ * Prints the points of a picture in squares of the given sizes. It runs as a process of its own, because the decoder
+ * would otherwise stay in the host's memory.
+ */
 import sharp from "sharp";
 
 const [picture = "", ...sides] = process.argv.slice(2);

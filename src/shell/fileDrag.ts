@@ -8,12 +8,12 @@ import { atomsOf, give, type Offers, packed, SELECTION_REQUEST } from "./offers.
 import { readPointer } from "./pointer.ts";
 import { ask, connectToDisplay, readNumbers, type XWindow } from "./xConnection.ts";
 
-/** What is dragged out of a window. */
+/** A file that is dragged out of a window. */
 export interface DraggedFile {
   path: string;
-  /** Its picture at the pointer is taken from this part of the window. */
+  /** The part of the window that is shown at the pointer as a picture of the file. */
   area: Bounds;
-  /** By type. Our own pages read them from the drop; to other programs they say nothing. */
+  /** Data for the client's own pages, by type. Other programs ignore them. */
   marks: Record<string, string>;
 }
 
@@ -31,24 +31,25 @@ const VERSION = 5;
 const REPLACE = 0;
 const GO_ON = 1;
 const STEP_MS = 10;
-/** A target that is this late gets nothing. */
+/** How long a program may take to accept the file. After that it gets nothing. */
 const ANSWERS_WITHIN_MS = 500;
 const OPACITY = 0.8;
-/** The picture hangs below the pointer: what the file would be dropped on has to be seen. */
+/** The distance of the picture from the pointer, so that the place to drop the file stays visible. */
 const BESIDE = 16;
 
 interface Target {
-  /** The window below the pointer, */
+  /** The window at the pointer. */
   window: XWindow;
-  /** and the one that hears for it. */
+  /** The window that receives its messages, usually the same one. */
   hearer: XWindow;
-  /** Its answer to where the pointer is. Nothing while it owes one. */
+  /** Whether it accepts the file at the pointer. Missing while its answer is awaited. */
   takes?: boolean;
 }
 
 /**
- * Hands files to whatever program lies below the pointer when its button is let go. The browser cannot: addresses that a
- * page drags never arrive as files. Nothing is grabbed but the keyboard, so no target can hold up the pointer.
+ * Drags a file out of a window and gives it to the program on which it is dropped. The browser cannot do this: what a
+ * page drags never arrives as a file. Only the keyboard is grabbed, for Escape, so that a program that hangs cannot
+ * block the pointer.
  */
 export class FileDrags {
   readonly #x: XClient;
@@ -83,14 +84,17 @@ export class FileDrags {
     this.#source = client.AllocID();
     client.CreateWindow(this.#source, this.#root, -100, -100, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
     client.on("event", (event) => {
-      // Targets read what is dragged before and after the drop.
+      // Programs may read the data before and after the drop.
       if (event.type === SELECTION_REQUEST) give(client, this.#offers, names.TARGETS!, event);
       else if (event.type === EVENT.keyPress && event.keycode === this.#escapeKey) this.#isGivenUp = true;
       else if (event.type === EVENT.message && event.message_type === this.#names.XdndStatus) this.#answered(event);
     });
   }
 
-  /** Until the button is up, or the person has given up. A late target may still owe the last drag an answer. */
+  /**
+   * Resolves when the file was dropped or the person has pressed Escape. Drags run one after the other, because a slow
+   * program may still have to answer the last one.
+   */
   drag(window: XWindow, file: DraggedFile): Promise<void> {
     return this.#inTurn(() => this.#carry(window, file));
   }
@@ -105,7 +109,7 @@ export class FileDrags {
     this.#x.SetSelectionOwner(this.#source, XdndSelection, 0);
     let pointer = await readPointer(this.#x, this.#root);
     const picture = await this.#makePicture(window, area);
-    // Last: without a picture, as of a window that has just closed, nobody would give the keyboard back.
+    // Only now, after everything that can fail: if making the picture failed, the keyboard would never be released.
     this.#x.GrabKeyboard(this.#root, 0, 0, GO_ON, GO_ON, () => {});
     try {
       for (; pointer.isHeld && !this.#isGivenUp; pointer = await readPointer(this.#x, this.#root)) {
@@ -130,7 +134,9 @@ export class FileDrags {
     if (this.#target?.takes !== undefined) this.#tellPlace(this.#target, pointer);
   }
 
-  /** Quick hands let go before the target has looked at what they bring. */
+  /**
+   * Ends the drag. If the button was released quickly, the program at the pointer still gets time to accept the file.
+   */
   async #end(pointer: Point): Promise<void> {
     const until = performance.now() + ANSWERS_WITHIN_MS;
     while (this.#target && !this.#target.takes && !this.#isGivenUp && performance.now() < until) {
@@ -143,7 +149,7 @@ export class FileDrags {
     } else this.#leave();
   }
 
-  // ---------- What is said to targets ----------
+  // ---------- Messages to the program at the pointer ----------
 
   #leave(): void {
     if (this.#target) this.#send(this.#target, "XdndLeave", 0);
@@ -170,13 +176,13 @@ export class FileDrags {
     if (target && target.window === window) target.takes = (flags & 1) === 1;
   }
 
-  // ---------- The display ----------
+  // ---------- Requests to the display ----------
 
-  /** The outermost window at this point that takes part in dragging. Frames of window managers do not. */
+  /** The outermost window at this point that accepts drops. Frames of window managers do not. */
   async #windowAt(pointer: Point): Promise<XWindow | undefined> {
     let window = await this.#childAt(this.#root, pointer);
     while (window && !(await this.#takesPart(window))) window = await this.#childAt(window, pointer);
-    // Some desktops hear for the ground below all windows.
+    // On some desktops the root window accepts files for the desktop itself.
     if (window || !(await this.#takesPart(this.#root))) return window || undefined;
     return this.#root;
   }
@@ -186,7 +192,7 @@ export class FileDrags {
     return (await Promise.all(names.map((name) => readNumbers(this.#x, window, name)))).flat().length > 0;
   }
 
-  /** None when the window has gone meanwhile. */
+  /** The child window at this point, or 0 if there is none or the window has closed. */
   #childAt(window: XWindow, { x, y }: Point): Promise<XWindow> {
     return ask<{ child: XWindow }>((reply) => this.#x.TranslateCoordinates(this.#root, window, x, y, reply)).then(
       ({ child }) => child,
@@ -210,7 +216,7 @@ export class FileDrags {
     this.#x.ChangeProperty(REPLACE, window, _NET_WM_WINDOW_TYPE, ATOM.ATOM, 32, [_NET_WM_WINDOW_TYPE_DND]);
     const opacity = [Math.round(OPACITY * 0xffffffff)];
     this.#x.ChangeProperty(REPLACE, window, _NET_WM_WINDOW_OPACITY, ATOM.CARDINAL, 32, opacity);
-    this.#shape.Rectangles(SET, INPUT, window, 0, 0, []); // the pointer goes through it
+    this.#shape.Rectangles(SET, INPUT, window, 0, 0, []); // clicks and drops pass through the picture
     this.#x.FreeGC(pen);
     this.#x.FreePixmap(pixmap);
     return window;

@@ -31,7 +31,8 @@ test("another keyboard takes no key from us that lies where it did, not even for
   const keys = await HotKeys.connect(pressed);
   expect(await keys.bind("Shift+Alt+A")).toBe(true);
 
-  const isFollowed = () => keys.release("F5"); // one change after the other
+  // resolves after the change of the keyboard was handled, because changes run one after the other
+  const isFollowed = () => keys.release("F5");
   tell({ type: MAPPING_CHANGED });
   await isFollowed();
   expect(freed).toEqual([]);

@@ -12,13 +12,16 @@ interface Place {
 const EVENT = { keyPress: 2, keyRelease: 3, mappingChanged: 34 };
 const GO_ON = 1;
 
-/** Keys that reach us from every program. */
+/** Hot keys that work in every program. */
 export class HotKeys {
   readonly #display: XDisplay;
   readonly #x: XClient;
   readonly #root: number;
   #keyboard: Keyboard;
-  /** Those of another layout may be taken: then they wait for the next one. */
+  /**
+   * All hot keys that were bound, also those that cannot be used in the current keyboard layout. They are tried again
+   * when the layout changes.
+   */
   readonly #bound = new Set<string>();
   readonly #places = new Map<string, Place>();
   readonly #inTurn = createQueue(1);
@@ -38,7 +41,7 @@ export class HotKeys {
       if (type === EVENT.keyRelease) {
         released = { keycode, time };
       } else if (type === EVENT.keyPress) {
-        // A key that is held goes up and down at the same moment, again and again.
+        // A key that is held down is released and pressed again at the same time, over and over.
         const isHeld = released.keycode === keycode && released.time === time;
         const accelerator = isHeld ? undefined : this.#acceleratorAt({ keycode, modifiers: heldModifiers(buttons) });
         if (accelerator) pressed(accelerator);
@@ -48,7 +51,7 @@ export class HotKeys {
     });
   }
 
-  /** False when another program has these keys, or the keyboard lacks them. */
+  /** Answers false if another program uses these keys or if the keyboard does not have them. */
   bind(accelerator: string): Promise<boolean> {
     return this.#inTurn(async () => {
       const isFree = await this.#take(accelerator);
@@ -57,7 +60,7 @@ export class HotKeys {
     });
   }
 
-  /** Done once every press has been told that still came here. */
+  /** Resolves when all presses that came before the release have been reported. */
   release(accelerator: string): Promise<void> {
     return this.#inTurn(async () => {
       this.#bound.delete(accelerator);
@@ -77,7 +80,7 @@ export class HotKeys {
 
   async #take(accelerator: string): Promise<boolean> {
     const place = this.#placeOf(accelerator);
-    // The display gives the same keys twice to the same program.
+    // The display would accept the same keys a second time from the same program.
     if (!place || this.#acceleratorAt(place)) return false;
     const { keycode, modifiers } = place;
     this.#places.set(accelerator, place);
@@ -92,13 +95,14 @@ export class HotKeys {
     const place = this.#places.get(accelerator);
     if (!place) return;
     for (const lock of LOCKS) this.#x.UngrabKey(this.#root, place.keycode, place.modifiers + lock);
-    await ask((reply) => this.#x.QueryPointer(this.#root, reply)); // answered after the last press
+    await ask((reply) => this.#x.QueryPointer(this.#root, reply)); // its answer comes after all events before it
     this.#places.delete(accelerator);
   }
 
   /**
-   * Letters may lie elsewhere in another layout. The display tells the same when somebody turns to a second keyboard:
-   * keys that stay where they are must not be let go even for a moment.
+   * Binds the keys anew after the keyboard has changed, because letters may be on other keys now. Keys that have not
+   * moved stay bound without interruption: the display also reports this event when a person merely uses a second
+   * keyboard.
    */
   async #followKeyboard(): Promise<void> {
     this.#keyboard = await readKeyboard(this.#display);

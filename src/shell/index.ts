@@ -27,10 +27,12 @@ import type { XWindow } from "./xConnection.ts";
 
 const ENDS_WITHIN_MS = 3000;
 
-/** Nobody needs them at the start. */
+/** Loaded when first used, to keep the start quick. */
 const captureSources = () => import("./captureSources.ts");
 
-/** Windows can be opened at once, displays asked for when the shell is ready. */
+/**
+ * Starts the thread that controls windows. Windows can be opened at once; displays are known when `ready` has resolved.
+ */
 export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
   const worker = new Worker(new URL("./worker.ts", import.meta.url), {
     workerData: { options, pipes: browser.pipes } satisfies ShellThreadData,
@@ -47,7 +49,7 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
   let lastQuestion = 0;
   let quitting = false;
   let hasFocus = false;
-  /** As the window manager says. */
+  /** The window that has the focus according to the window manager. */
   let named: WindowId | undefined;
   let isScreenLocked = false;
   let focusListener: ((hasFocus: boolean) => void) | undefined;
@@ -269,7 +271,7 @@ async function outcome(
   }
 }
 
-/** An embedded page may send anything. */
+/** Checks a message from a page. Embedded pages can send anything. */
 function readMessage(text: string): FromPage | undefined {
   try {
     const message = fromText(text) as FromPage;

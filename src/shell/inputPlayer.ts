@@ -1,6 +1,7 @@
 /**
- * Plays on this display what somebody does from afar: a process of its own, which is told each list in a line. However
- * the client ends, its lines end too, and then nothing stays held down.
+ * Repeats the pointer and keyboard input of a remote person on this display. It runs as a process of its own and reads
+ * its orders line by line. When the client ends, for whatever reason, the lines end too, and all keys and buttons are
+ * released.
  */
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -12,19 +13,23 @@ import { isModifier, type KeyboardState, placeOfKey } from "./keyPlaces.ts";
 import { monitorsOf } from "./monitors.ts";
 import { ask, connectToDisplay } from "./xConnection.ts";
 
-/** Without a list everything is let go. */
+/** One line of input. Without operations all keys and buttons are released. */
 export interface PlayerLine {
   operations?: RemoteOperation[];
-  /** In which their positions count. */
+  /** The size of the picture that the remote person sees. Positions refer to it. */
   picture?: Size;
 }
 
 /**
- * A held key that nothing more is heard of comes up before the display begins to repeat it: when the connection is lost,
- * it would delete a whole text. The other side repeats what is held there.
+ * A key is released after this time unless the remote side repeats it, which it does for keys that are held. It is
+ * shorter than the delay after which the display repeats a key itself: with a lost connection a held Delete key would
+ * remove a whole text.
  */
 const KEY_HELD_FOR_MS = 250;
-/** A click gives the keys to another window, which takes the desktop a moment: the first letter would go astray. */
+/**
+ * The desktop needs this long to move the focus after a click. Keys that come earlier wait, or the first letter would
+ * go to the old window.
+ */
 const KEYS_FOLLOW_CLICK_WITHIN_MS = 100;
 const WHEEL_STEP = 120;
 const NUM_LOCK = 16;
@@ -44,7 +49,10 @@ const root = screen[0]?.root ?? 0;
 const device = await ask<XTest>((reply) => x.require("xtest", reply));
 
 const heldButtons = new Set<number>();
-/** By the code that the other side knows the key by: the layout may change before it comes up. */
+/**
+ * The pressed keys, by the remote side's code. The local key is stored because the keyboard layout can change before
+ * the release.
+ */
 const heldKeys = new Map<number, { place: number; timer?: NodeJS.Timeout }>();
 let turned = 0;
 let clickedAt = Number.NEGATIVE_INFINITY;
@@ -53,7 +61,7 @@ const play = (type: number, detail: number, { x, y }: Point = { x: 0, y: 0 }) =>
   device.FakeInput(type, detail, 0, 0, x, y);
 
 function moveTo({ xPos, yPos }: { xPos: number; yPos: number }, picture: Size, area: Bounds): void {
-  // The outermost points of the picture are those of the screen.
+  // The edges of the picture correspond exactly to the edges of the screen.
   const on = (at: number, drawn: number, real: number) => Math.round((at * (real - 1)) / Math.max(1, drawn - 1));
   const place = { x: area.x + on(xPos, picture.width, area.width), y: area.y + on(yPos, picture.height, area.height) };
   play(device.MotionNotify, 0, place);
@@ -67,7 +75,7 @@ function press(button: number, isDown: boolean): void {
   else heldButtons.delete(button);
 }
 
-/** Finely turned wheels come to a step after a while. */
+/** Adds up small movements of a fine wheel until they make one step of a usual wheel. */
 function turn(by: number): void {
   turned = Math.sign(by) === Math.sign(turned) ? turned + by : by;
   for (; Math.abs(turned) >= WHEEL_STEP; turned -= Math.sign(turned) * WHEEL_STEP) {
@@ -100,7 +108,7 @@ function letGo(): void {
   for (const keyCode of heldKeys.keys()) release(keyCode);
 }
 
-/** Both may have changed since the last list. */
+/** Read for each list of input, because layout and Num Lock can change at any time. */
 async function readKeyboard() {
   const [symbols, { keyMask }] = await Promise.all([
     ask<number[][]>((reply) => x.GetKeyboardMapping(first, last - first + 1, reply)),
@@ -110,7 +118,7 @@ async function readKeyboard() {
   return { keys: { first, symbols }, state };
 }
 
-/** The other side is shown the first one. */
+/** The area of the first display, which is the one that the remote person sees. */
 async function readArea(): Promise<Bounds> {
   const [{ bounds } = { bounds: { x: 0, y: 0, width: 1, height: 1 } }] = await monitorsOf(display);
   return bounds;
@@ -136,10 +144,11 @@ async function obey({ operations, picture }: PlayerLine): Promise<void> {
   }
 }
 
-// A terminal ends all processes of a client together: this one is the last.
+// A terminal sends these signals to all processes of the client. This one ends when its input ends, so that it can
+// release the keys.
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => {});
 
 for await (const line of createInterface({ input: process.stdin })) await obey(JSON.parse(line));
 letGo();
-await readArea(); // answered after that
+await readArea(); // the display answers after it has handled the releases
 process.exit();

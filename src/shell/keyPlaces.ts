@@ -1,12 +1,15 @@
 import { placeOfLatin } from "./keyboard.ts";
 
-/** Of each key, from the first on: the symbols of its levels, two for each layout, then the further ones. */
+/**
+ * The symbols of all keys, beginning with the key `first`. Each key has two for the first layout, two for the second,
+ * then further ones.
+ */
 export interface KeySymbols {
   first: number;
   symbols: number[][];
 }
 
-/** Which layout is in force, and whether the number block writes numbers. */
+/** The active layout (0 or 1), and whether Num Lock is on. */
 export interface KeyboardState {
   layout: number;
   hasNumLock: boolean;
@@ -17,7 +20,7 @@ const [DEAD_CIRCUMFLEX, DEAD_ACUTE] = [0xfe52, 0xfe51];
 const NUMBER_BLOCK = 0xffb0;
 const FIRST_FUNCTION_KEY = 0xffbe;
 
-/** By the code that pages know a key by. */
+/** X symbols of keys without a printed character, by the key code of web pages. */
 const NAMED: Record<number, number> = {
   8: 0xff08, // Backspace
   9: 0xff09, // Tab
@@ -54,7 +57,10 @@ const NAMED: Record<number, number> = {
   225: ALT_GRAPH,
 };
 
-/** These keys write other signs in each layout, under the same code. Here in the American one, then the German one. */
+/**
+ * Keys whose characters differ between layouts but share one key code: first those of the American layout, then those
+ * of the German one.
+ */
 const SIGNS: Record<number, (string | number)[]> = {
   186: [";", "ü"],
   187: ["=", "+"],
@@ -72,10 +78,10 @@ const SIGNS: Record<number, (string | number)[]> = {
 
 const HELD: readonly number[] = [SHIFT, CONTROL, ALT, SUPER, SUPER_RIGHT, ALT_GRAPH];
 
-/** Changes what others do, for as long as it is down. */
+/** Whether the key changes the meaning of others while it is held, such as Shift. */
 export const isModifier = (keyCode: number): boolean => HELD.includes(NAMED[keyCode] ?? 0);
 
-/** Which key of this keyboard that is. Nothing when it has none. */
+/** The key of this keyboard for a key code of web pages, or nothing if there is none. */
 export function placeOfKey(keyCode: number, keyboard: KeySymbols, state: KeyboardState): number | undefined {
   const wanted = symbolsOf(keyCode, state);
   const plain = keyboard.symbols.map((levels) => levels[2 * state.layout] || levels[0]);

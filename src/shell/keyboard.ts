@@ -1,14 +1,17 @@
 import type { XDisplay } from "x11";
 import { ask } from "./xConnection.ts";
 
-/** Caps lock and num lock count as modifiers, though nobody means them. */
+/**
+ * All combinations of Caps Lock and Num Lock. The display treats them as modifiers, so each hot key is bound once for
+ * every combination.
+ */
 export const LOCKS = [0, 2, 16, 18];
 const MODIFIERS: Record<string, number> = { Shift: 1, Ctrl: 4, Alt: 8, Super: 64 };
 const EVERY_MODIFIER = 1 + 4 + 8 + 64;
 
 const FIRST_FUNCTION_KEY = 0xffbe;
 
-/** Keys without a letter, as pages name them; those of the number block do the same. */
+/** Names of keys without a letter, as in pages. Keys of the number block have the same names. */
 const NAMES = new Map([
   [0xff08, "Backspace"],
   [0xff09, "Tab"],
@@ -36,7 +39,7 @@ const NAMES = new Map([
   ...Array.from({ length: 24 }, (_, at): [number, string] => [FIRST_FUNCTION_KEY + at, `F${at + 1}`]),
 ]);
 
-/** What accelerators call some of them. */
+/** Other names that accelerators use for some keys. */
 const ALIASES: Record<string, string> = {
   Left: "ArrowLeft",
   Up: "ArrowUp",
@@ -46,7 +49,10 @@ const ALIASES: Record<string, string> = {
   Plus: "+",
 };
 
-/** Where letters and digits lie on most keyboards: those of some languages have none of them. */
+/**
+ * Where letters and digits are on most keyboards. Keyboards of some languages have no Latin letters, and then these
+ * keys are used.
+ */
 const USUAL_PLACES = [
   [10, "1234567890"],
   [24, "qwertyuiop"],
@@ -55,9 +61,9 @@ const USUAL_PLACES = [
 ] as const;
 
 export interface Keyboard {
-  /** "q", "ArrowLeft": what the key means when nothing else is held. Empty for keys that pages do not know. */
+  /** The key's name in pages without modifiers, such as "q" or "ArrowLeft". Empty if pages do not know the key. */
   nameOf(keycode: number): string;
-  /** Nothing when this keyboard has no such key. */
+  /** The code of the key with this name, or nothing if the keyboard has none. */
   codeOf(key: string): number | undefined;
 }
 
@@ -76,24 +82,27 @@ export async function readKeyboard({ client, min_keycode: first, max_keycode: la
   };
 }
 
-/** "Alt+Shift+S": the modifiers as the display counts them, and the key. */
+/** Splits an accelerator such as "Alt+Shift+S" into the key and the display's number for the modifiers. */
 export function readChord(accelerator: string): { modifiers: number; key: string } {
   const names = accelerator.split("+");
   const key = names.pop() || "+";
   return { modifiers: names.reduce((sum, name) => sum + (MODIFIERS[name] ?? 0), 0), key };
 }
 
-/** Of all that was held with a key: neither locks nor buttons, nor which of several layouts is in use. */
+/** Only the modifiers of an event's state, without Caps Lock, Num Lock, pointer buttons and keyboard layout. */
 export const heldModifiers = (state: number): number => state & EVERY_MODIFIER;
 
-/** Latin letters are their own symbols; others are marked as Unicode. */
+/**
+ * The name of a symbol. Latin letters have their character code as symbol; other letters have a Unicode code with a
+ * mark.
+ */
 function nameOfSymbol(symbol: number): string {
   if (symbol >= 0x20 && symbol < 0x100) return String.fromCharCode(symbol);
   if (symbol >= 0x1000000 && symbol <= 0x110ffff) return String.fromCodePoint(symbol - 0x1000000);
   return NAMES.get(symbol) ?? "";
 }
 
-/** For keyboards that have letters of another script. */
+/** The usual place of a Latin letter or digit, for keyboards without Latin letters. */
 export function placeOfLatin(name: string): number | undefined {
   const row = name && USUAL_PLACES.find(([, keys]) => keys.includes(name));
   return row ? row[0] + row[1].indexOf(name) : undefined;

@@ -1,10 +1,10 @@
 import { type DesktopBus, openBus } from "./desktopBus.ts";
 
 const ENTRY = "com.canonical.Unity.LauncherEntry";
-/** What launchers that show counts go by, whatever their own name is. */
+/** The interface by which launchers receive counts. Launchers of other desktops use it too. */
 const LAUNCHER = "com.canonical.Unity";
 
-/** The number at the client's icon in the desktop's launcher. Launchers that show none do not hear of it. */
+/** Shows a number at the client's icon in the desktop's launcher, if that supports it. */
 export function createLauncherCount(desktopEntry: string): (count: number) => void {
   let shown = 0;
   let bus: Promise<DesktopBus | undefined> | undefined;
@@ -20,7 +20,7 @@ export function createLauncherCount(desktopEntry: string): (count: number) => vo
 
   async function connect(): Promise<DesktopBus | undefined> {
     const found = await openBus("session");
-    // One that has started anew knows nothing of the count.
+    // A launcher that has been restarted needs to be told the count again.
     await found?.listen({ sender: "org.freedesktop.DBus", member: "NameOwnerChanged", arg0: LAUNCHER }, tell);
     return found;
   }

@@ -7,7 +7,7 @@ import { report } from "./report.ts";
 import { scaleFactor, toPixels } from "./scale.ts";
 import type { WindowSystem } from "./windowSystem.ts";
 
-/** What the host orders of menus. They come after the first window: they are no part of the start. */
+/** Carries out the host's orders for menus. Loaded after the first window, to keep the start quick. */
 export function createMenuOrders(system: WindowSystem, messages: PageMessages) {
   let connected: Promise<MenuSystem> | undefined;
   let menuPage: Page | undefined;
@@ -35,7 +35,7 @@ export function createMenuOrders(system: WindowSystem, messages: PageMessages) {
       (await menus()).show(page.window, inPixels);
     },
     async takeInMenu({ window }: Page) {
-      await system.settled(window); // a size that was ordered before would come after the menu's own
+      await system.settled(window); // an earlier change of size must not arrive after the menu's own
       system.putInto(window, (await menus()).makeFit(window));
     },
     bindKeys: async ({ window }: Page, accelerators: string[]) => (await menus()).bindKeys(window, accelerators),

@@ -8,11 +8,11 @@ import { heldModifiers, type Keyboard, LOCKS, readChord, readKeyboard } from "./
 import { ask, connectToDisplay, type XWindow } from "./xConnection.ts";
 
 export interface MenuSystemEvents {
-  /** While a menu is open every key is its own; `key` is named as pages name keys. */
+  /** Called for each key while a menu is open. `key` is the key's name in pages. */
   keyPressed(key: string): void;
-  /** The menu has gone: somebody pressed a button beside it. */
+  /** Called when a click outside has closed the menu. */
   left(): void;
-  /** One of the keys bound to a window was pressed in it, and let go. */
+  /** Called when one of the keys bound to a window was pressed and released in it. */
   acceleratorPressed(window: XWindow, accelerator: string): void;
 }
 
@@ -23,28 +23,34 @@ const REPLAY_POINTER = 2;
 const ANY_BUTTON = 0;
 const ANY_MODIFIER = 0x8000;
 const NOTHING = 0;
-/** Until the page has painted, what lies below is seen, not an empty ground. */
+/** The window has no background, so that there is no empty area before the page has painted. */
 const WITHOUT_GROUND = { backgroundPixmap: NOTHING };
 const REPLACE = 0;
 const ATOM = 4;
 
 /**
- * Menus on the display. The window that shows them stays out of the window manager's hands and never takes the focus:
- * the page that asked keeps its selection and its caret, and windows that close when they lose the focus stay open.
+ * Shows menus on the display. Their window is not managed by the window manager and never takes the focus. So the page
+ * below keeps its selection, and windows that close when they lose the focus stay open.
  */
 export class MenuSystem {
   readonly #x: XClient;
   readonly #root: XWindow;
   readonly #shape: Shape;
-  /** Ours, around the browser's: that one gives itself the shape it likes, and neither place nor shape of this reach it. */
+  /**
+   * A window of our own that contains the browser's window. The browser sets position and shape of its own window
+   * itself, which would undo ours.
+   */
   readonly #frame: XWindow;
-  /** What is cut. The frame itself, unless the desktop would show that whole: then it is a clear pane around this. */
+  /**
+   * The window that is cut to the shape of the menu. It is the frame itself, except on desktops that ignore the shape
+   * of top-level windows: there the frame is a transparent window around it.
+   */
   readonly #cut: XWindow;
   readonly #events: MenuSystemEvents;
   readonly #accelerators = new Map<string, string>();
   readonly #held = new HeldKey();
   #keyboard: Keyboard;
-  /** Most menus with their submenus fit into this. */
+  /** The size of the window. It is large enough for most menus with their submenus. */
   #size: Size = { width: 640, height: 720 };
   #isOpen = false;
 
@@ -79,7 +85,8 @@ export class MenuSystem {
       overrideRedirect: 1,
       ...WITHOUT_GROUND,
     });
-    // Some window managers ask only when a window is new whether it is cut. Else its shadow would lie below all of it.
+    // Some window managers only check when a window is created whether it has a shape. Without one they would draw a
+    // shadow around the whole window.
     shape.Rectangles(SET, BOUNDING, this.#cut, 0, 0, [[0, 0, 1, 1]]);
     client.UngrabServer();
     this.#frame = heedsShapes ? this.#cut : clearPaneAround(this.#cut, display);
@@ -91,7 +98,7 @@ export class MenuSystem {
     });
   }
 
-  /** Where the desktop draws shadows, menus have one. */
+  /** Marks the window as a menu, so that desktops with shadows draw one. */
   async #askForShadow() {
     const [type = 0, menu = 0] = await Promise.all(
       ["_NET_WM_WINDOW_TYPE", "_NET_WM_WINDOW_TYPE_POPUP_MENU"].map((name) =>
@@ -101,10 +108,10 @@ export class MenuSystem {
     this.#x.ChangeProperty(REPLACE, this.#frame, type, ATOM, 32, [menu]);
   }
 
-  /** Shows the window above all others, or changes its place and what of it is seen. */
+  /** Shows the menu above all windows, or changes its place and visible part. */
   show(window: XWindow, { bounds, shown, corner }: MenuPlace) {
     this.#makeRoom(window, bounds);
-    // No larger than what is seen: not every desktop can cut a window.
+    // Not larger than the visible part, because some desktops do not support shapes.
     const { x, y, width, height } = union(shown);
     const at = { x: bounds.x + x, y: bounds.y + y };
     this.#x.ConfigureWindow(this.#frame, { x: at.x + 1, y: at.y, width, height });
@@ -113,9 +120,10 @@ export class MenuSystem {
     this.#shape.Rectangles(SET, BOUNDING, this.#cut, -x, -y, parts);
     if (this.#cut !== this.#frame) {
       this.#x.ConfigureWindow(this.#cut, { width, height });
-      this.#shape.Rectangles(SET, INPUT, this.#frame, -x, -y, parts); // a click beside the menu goes through the pane
+      // clicks outside the menu pass through the transparent window
+      this.#shape.Rectangles(SET, INPUT, this.#frame, -x, -y, parts);
     }
-    this.#x.ConfigureWindow(this.#frame, at); // some window managers see only when it moves what is cut out now
+    this.#x.ConfigureWindow(this.#frame, at); // some window managers apply a new shape only when the window moves
     if (this.#isOpen) return;
     this.#isOpen = true;
     this.#x.MapWindow(this.#frame);
@@ -125,14 +133,17 @@ export class MenuSystem {
     this.#x.GrabButton(this.#root, 0, ButtonPress, FREEZE, GO_ON, NOTHING, NOTHING, ANY_BUTTON, ANY_MODIFIER);
   }
 
-  /** To be done once for a window, and long before it is needed: the browser paints it anew. Answers where it belongs. */
+  /**
+   * Prepares the browser's window for menus and returns the window that has to contain it. To be called early, because
+   * the browser has to paint the window again.
+   */
   makeFit(window: XWindow): XWindow {
     this.#x.ChangeWindowAttributes(window, WITHOUT_GROUND);
     this.#x.ConfigureWindow(window, this.#size);
     return this.#cut;
   }
 
-  /** The page needs time to follow a new size, so the window keeps the largest that was needed. */
+  /** Enlarges the window if necessary. It is never made smaller, because the page needs time to adapt to a new size. */
   #makeRoom(window: XWindow, { width, height }: Size) {
     if (width <= this.#size.width && height <= this.#size.height) return;
     this.#size = { width: Math.max(width, this.#size.width), height: Math.max(height, this.#size.height) };
@@ -147,7 +158,7 @@ export class MenuSystem {
     this.#x.UnmapWindow(this.#frame);
   }
 
-  /** From now on these keys are told, not given to the page: "Ctrl+Q". */
+  /** Reports these keys, such as "Ctrl+Q", instead of giving them to the page. */
   bindKeys(window: XWindow, accelerators: string[]) {
     for (const accelerator of accelerators) {
       const { key, modifiers } = readChord(accelerator);
@@ -167,7 +178,7 @@ export class MenuSystem {
     if (!accelerator && key && this.#isOpen) this.#events.keyPressed(key);
   }
 
-  /** The display stands still until we say where the press goes: to whatever lies under the pointer. */
+  /** The display waits until we release the click. It then goes to the window at the pointer. */
   #buttonPressed(pressed: XWindow, time: number) {
     const isElsewhere = pressed !== this.#frame;
     if (isElsewhere) this.hide();
@@ -176,7 +187,10 @@ export class MenuSystem {
   }
 }
 
-/** Its colours have a fourth part: how much of what lies below they hide. Its ground hides nothing. */
+/**
+ * Puts a transparent window around the menu's window. It has a colour depth with an alpha channel and a background that
+ * is fully transparent.
+ */
 function clearPaneAround(window: XWindow, { client, screen }: XDisplay): XWindow {
   const [{ root = 0, depths = {} } = {}] = screen;
   const [visual = 0] = Object.keys(depths[32] ?? {}).map(Number);

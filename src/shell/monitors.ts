@@ -5,8 +5,8 @@ import { ask } from "./xConnection.ts";
 export type Monitor = Omit<Display, "scaleFactor">;
 
 /**
- * As the person has set them up, the primary one first: one screen may be several monitors, and several panels one.
- * The window manager names one work area for all of them, in four numbers.
+ * The monitors as set up on the desktop, the primary one first. The window manager gives one work area for all of them,
+ * as four numbers.
  */
 export async function readMonitors(xinerama: Xinerama | undefined, screen: Size, area: number[]): Promise<Monitor[]> {
   const whole = { x: 0, y: 0, ...screen };
@@ -17,7 +17,7 @@ export async function readMonitors(xinerama: Xinerama | undefined, screen: Size,
   return monitors.map((bounds, at) => ({ id: at + 1, bounds, workArea: intersection(bounds, workArea) ?? bounds }));
 }
 
-/** Without a work area: nothing else has to be known of the display. */
+/** The monitors without a work area, for callers that do not need it. */
 export async function monitorsOf({ client: x, screen }: XDisplay): Promise<Monitor[]> {
   const [{ pixel_width: width = 0, pixel_height: height = 0 } = {}] = screen;
   const xinerama = await ask<Xinerama>((reply) => x.require("xinerama", reply)).catch(() => undefined);

@@ -7,17 +7,17 @@ type IsOwn = (pid: number) => boolean;
 
 interface Owner {
   windows(): XWindow[];
-  /** Has to hide it at once, before the window manager shows it. */
+  /** Takes over the window. It has to hide it at once, before the window manager shows it. */
   take(window: XWindow): void;
 }
 
-/** Picks the window that our browser has just made from all that appear on the desktop. */
+/** Finds the windows of our browser among all that open on the desktop. */
 export class NewWindows {
   readonly #x: XClient;
   readonly #root: XWindow;
   readonly #atoms: Atoms;
   readonly #owner: Owner;
-  /** The ids that one connection to the display makes differ in these bits alone. */
+  /** Windows of one program have ids that differ only in these bits. */
   readonly #idMask: number;
   #expected: { isOwn: IsOwn; taken: (window: XWindow) => void; isLast: boolean } | undefined;
   readonly #candidates = new Set<XWindow>();
@@ -30,19 +30,25 @@ export class NewWindows {
     this.#owner = owner;
   }
 
-  /** The next window that the browser makes. It is born hidden. One that never came is expected no longer. */
+  /**
+   * Resolves with the next window that the browser opens. It is hidden from the beginning. An earlier call that has
+   * found no window yet is given up.
+   */
   expect(isOwn: IsOwn): Promise<XWindow> {
     return new Promise((taken) => {
       this.#expected = { isOwn, taken, isLast: true };
     });
   }
 
-  /** Every window that the browser makes from now on. */
+  /** Reports every window that the browser opens from now on. */
   expectAll(isOwn: IsOwn, taken: (window: XWindow) => void) {
     this.#expected = { isOwn, taken, isLast: false };
   }
 
-  /** The browser was started before we listened. On a busy machine its window may be there already, even on show. */
+  /**
+   * Like `expect`, but also finds a window that is open already: the browser starts before this thread listens, and on
+   * a busy machine its window may already be visible.
+   */
   async expectFirst(isOwn: IsOwn): Promise<XWindow> {
     const taken = this.expect(isOwn);
     const [{ children }, managed] = await Promise.all([
@@ -54,23 +60,26 @@ export class NewWindows {
   }
 
   async appeared(window: XWindow, overrideRedirect = false) {
-    // The browser's tooltips look the same, but no window manager sees them. One may appear at any moment.
+    // Windows that no window manager sees are tooltips of the browser.
     if (overrideRedirect) return;
     const isBrowsers = this.#owner.windows().some((known) => ((known ^ window) & ~this.#idMask) === 0);
     if (!this.#expected && !isBrowsers) return;
     this.#x.ChangeWindowAttributes(window, {
       eventMask: x11.eventMask.PropertyChange | x11.eventMask.StructureNotify,
-      // At once: while we find out what it is, the window manager might show it and give it the keys.
+      // Keeps the window manager from showing the window or giving it the focus before we know what it is.
       ...(isBrowsers && { overrideRedirect: 1 }),
     });
-    if (!this.#expected) return this.#owner.take(window); // a box of its own, such as "… is sharing your screen"
+    if (!this.#expected) return this.#owner.take(window); // a box of the browser, such as "… is sharing your screen"
     this.#candidates.add(window);
-    // On a busy machine the browser may have written it before we listened.
+    // The browser may have set this property before we listened to changes.
     const hints = await readNumbers(this.#x, window, this.#atoms._MOTIF_WM_HINTS);
     if (hints.length > 0) await this.frameNamed(window);
   }
 
-  /** It has said which frame it wants. Other browsers open windows too: the person's own, that of a second client. */
+  /**
+   * Called when a new window has set its frame properties. Its process tells whether it belongs to our browser, or to
+   * the person's own browser or another client.
+   */
   async frameNamed(window: XWindow) {
     const [[pid], className] = await Promise.all([
       readNumbers(this.#x, window, this.#atoms._NET_WM_PID),
@@ -81,7 +90,7 @@ export class NewWindows {
     if (!expected.isOwn(pid)) return this.#giveUp(window);
     this.#owner.take(window);
     this.#candidates.delete(window);
-    if (!className) return; // a box of the browser's own came between
+    if (!className) return; // a box of the browser, not the expected window
     if (expected.isLast) {
       this.#expected = undefined;
       for (const other of this.#candidates) this.#giveUp(other);
@@ -89,7 +98,7 @@ export class NewWindows {
     expected.taken(window);
   }
 
-  /** Each move and each new title of another program's window would wake us. */
+  /** Stops listening to a window of another program, because each of its changes would wake this thread. */
   #giveUp(window: XWindow) {
     this.#x.ChangeWindowAttributes(window, { eventMask: 0 });
     this.#candidates.delete(window);

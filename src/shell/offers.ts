@@ -1,7 +1,10 @@
 import type { XClient, XEvent } from "x11";
 import { ask } from "./xConnection.ts";
 
-/** What other programs can have of us, by its type: dragged, or from the clipboard. They wait for what is not ready. */
+/**
+ * The data that other programs can read from us by drag and drop or by the clipboard, by type. For data that is not
+ * ready yet they wait.
+ */
 export type Offers = ReadonlyMap<number, Buffer | Promise<Buffer | undefined>>;
 
 const REPLACE = 0;
@@ -15,7 +18,10 @@ export async function atomsOf<Name extends string>(x: XClient, names: readonly N
   return Object.fromEntries(await Promise.all(atoms));
 }
 
-/** Answers a program that wants to know what there is, or to have it. `list`: the type under which it asks for that. */
+/**
+ * Answers a program that asks for the available types or for the data of one type. `list` is the type that stands for
+ * the list of all types.
+ */
 export async function give(x: XClient, offers: Offers, list: number, event: XEvent): Promise<void> {
   const { requestor, selection, target, property, time } = event;
   const offer = await offers.get(target);
@@ -27,14 +33,14 @@ export async function give(x: XClient, offers: Offers, list: number, event: XEve
   x.SendEvent(requestor, 0, 0, { name: "SelectionNotify", ...answer });
 }
 
-/** Longer than one request may be, it comes in several. */
+/** Writes data into a property of the other program's window, in parts that are small enough for one request. */
 function put(x: XClient, offer: Buffer, requestor: number, property: number, type: number): void {
   x.ChangeProperty(REPLACE, requestor, property, type, 8, offer.subarray(0, LONGEST_PART));
   for (let at = LONGEST_PART; at < offer.length; at += LONGEST_PART)
     x.ChangeProperty(APPEND, requestor, property, type, 8, offer.subarray(at, at + LONGEST_PART));
 }
 
-/** As the browser writes what pages put on a drag or on the clipboard under types of their own. */
+/** Encodes data in the format in which the browser stores custom types of pages. */
 export function packed(marks: Record<string, string>): Buffer {
   const number = (value: number) => Buffer.from(Uint32Array.of(value).buffer);
   const texts = Object.entries(marks)

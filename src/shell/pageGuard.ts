@@ -1,6 +1,7 @@
 /**
- * Keeps the browser's own keys and its zoom out of a page. Sent to the browser as text, like what follows: they use
- * nothing from outside themselves. `withAlt` depends on whether anybody goes back in the page.
+ * Turns off the browser's own keyboard shortcuts and its zoom in a page. This function and the next one are sent to the
+ * browser as text, so they can use nothing from outside themselves. `withAlt` lists the keys that are turned off
+ * together with Alt: in our own pages they include those that go back and forward.
  */
 function keepKeys(withAlt: string[]) {
   const withControl = new Set([..."fghjklnoprstudwe0123456789-=+", "tab", "pageup", "pagedown", "f4", "f5"]);
@@ -18,7 +19,7 @@ function keepKeys(withAlt: string[]) {
           ? withAlt.includes(key)
           : alone.has(key);
       const opensTaskManager = event.shiftKey && key === "escape";
-      // Some keyboards have keys of their own for it: "BrowserBack".
+      // Some keyboards have special keys for the browser, such as "BrowserBack".
       if (isOwn || opensTaskManager || key.startsWith("browser")) event.preventDefault();
     },
     { capture: true },
@@ -26,14 +27,16 @@ function keepKeys(withAlt: string[]) {
   addEventListener("wheel", (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
 }
 
-/** Runs in every page of ours as soon as it speaks with the host: closing asks the host first, and nothing leaves it. */
+/**
+ * Runs in each of our pages as soon as it is connected to the host. Closing the window asks the host first, and nothing
+ * can lead away from the page.
+ */
 function guard() {
-  // The pointer's side buttons go back and forward.
+  // The side buttons of the pointer would go back and forward.
   for (const name of ["mousedown", "mouseup"] as const)
     addEventListener(name, (event) => event.button > 2 && event.preventDefault(), { capture: true });
   addEventListener("contextmenu", (event) => event.preventDefault());
-  // The browser would open a file that is dropped beside a drop field, or as soon as the pointer has come to another part.
-  // Words go into any field in which somebody can write.
+  // The browser would open a dropped file in place of the page. Texts can be dropped into any field that can be edited.
   const takesWords = ({ target, dataTransfer }: DragEvent) =>
     (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) &&
     target.selectionStart !== null &&

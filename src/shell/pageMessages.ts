@@ -5,12 +5,15 @@ import { PAGE_GUARD } from "./pageGuard.ts";
 import { type Page, pageOfSession } from "./pages.ts";
 import { report } from "./report.ts";
 
-/** The browser reads each text letter by letter, on the thread that brings all windows their keys and clicks. */
+/**
+ * Longer texts are compressed. The browser checks each letter of a message on the thread that also handles keys and
+ * clicks of all windows.
+ */
 const PACKED_ABOVE = 100_000;
 
 export type PageMessages = ReturnType<typeof hearPages>;
 
-/** The road between pages and host. */
+/** Carries messages between pages and host. */
 export function hearPages(devtools: DevTools) {
   devtools.on("Runtime.executionContextCreated", ({ context }, session) => {
     const page = pageOfSession(session);
@@ -24,7 +27,7 @@ export function hearPages(devtools: DevTools) {
     if (!page) return;
     page.ownContexts.clear();
     page.canHear = false;
-    page.goesTo = undefined; // it has arrived
+    page.goesTo = undefined; // the page has arrived there
   });
 
   devtools.on("Runtime.bindingCalled", ({ payload, executionContextId }, session) => {
@@ -37,7 +40,8 @@ export function hearPages(devtools: DevTools) {
 
   function pageCanHear(page: Page) {
     page.canHear = true;
-    // Without a gesture of the person the browser would close a window unasked, whatever the guard says.
+    // The browser calls a `beforeunload` handler only in pages that the person has used. `userGesture` makes it believe
+    // that.
     devtools.send("Runtime.evaluate", { expression: PAGE_GUARD, userGesture: true }, page.session).catch(() => {});
     for (const text of page.unheard.splice(0)) tell(page, text);
     report("domReady", page.id);
@@ -48,11 +52,12 @@ export function hearPages(devtools: DevTools) {
       text.length > PACKED_ABOVE
         ? `${FROM_HOST}("${deflateSync(text, { level: 1 }).toString("base64")}", true)`
         : `${FROM_HOST}(${JSON.stringify(text)})`;
-    devtools.send("Runtime.evaluate", { expression, contextId }, page.session).catch(() => {}); // it has gone meanwhile
+    // the page or frame has closed meanwhile
+    devtools.send("Runtime.evaluate", { expression, contextId }, page.session).catch(() => {});
   }
 
   return {
-    /** Waits until the page can hear. */
+    /** Sends the text, or keeps it until the page can receive messages. */
     send(page: Page, text: string) {
       if (page.canHear) tell(page, text);
       else page.unheard.push(text);

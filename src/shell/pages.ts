@@ -1,21 +1,21 @@
 import type { WindowId } from "../bridge/ids.ts";
 import type { XWindow } from "./xConnection.ts";
 
-/** A window of the client with its page, by the names that the browser and the window system have for them. */
+/** A window of the client and its page, with the ids that browser and display use for them. */
 export interface Page {
   id: WindowId;
   window: XWindow;
   target: string;
   session: string;
-  /** Script contexts of our own page; those of frames inside it are strangers. */
+  /** The script contexts of our own page. Messages from other contexts come from embedded pages. */
   ownContexts: Set<number>;
   canHear: boolean;
   unheard: string[];
-  /** Where the page is about to go. It may go to our own pages only. */
+  /** The address that the page is about to load. Only our own pages are allowed. */
   goesTo?: string;
-  /** What could be seen of the display when the page asked, until it has loaded it. Never on disk. */
+  /** The picture for a screenshot, until the page has loaded it. It is never written to disk. */
   screen?: Buffer;
-  /** The host closes the window, so it is not asked. */
+  /** Whether the host has decided to close the window. Then it is not asked again. */
   mayClose: boolean;
 }
 

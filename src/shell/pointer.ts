@@ -5,7 +5,7 @@ import { ask, type XWindow } from "./xConnection.ts";
 
 const LEFT_BUTTON = 256;
 const POINTER_STEP_MS = 7;
-/** Pushed together further, a window would have no title bar left to get hold of. */
+/** The smallest size to which a window can be reduced with the pointer, so that its title bar stays usable. */
 const STILL_HANDY: Size = { width: 240, height: 120 };
 
 interface Pointer extends Point {
@@ -14,9 +14,9 @@ interface Pointer extends Point {
 
 interface Drag {
   start: Bounds;
-  /** Where in the window the pointer has taken hold. */
+  /** The point of the window at which the pointer holds it. */
   held: Point;
-  /** Without them the whole window moves. */
+  /** The edges that are moved. Without them the whole window moves. */
   edges?: Edges;
   minimum?: Size;
 }
@@ -28,7 +28,7 @@ export async function readPointer(x: XClient, root: XWindow): Promise<Pointer> {
   return { x: rootX, y: rootY, isHeld: (keyMask & LEFT_BUTTON) !== 0 };
 }
 
-/** Where the window belongs, step by step, until the button is up. */
+/** The window's new bounds at each step, until the button is released. */
 export async function* draggedBounds(
   read: () => Promise<Pointer>,
   { start, held, edges, minimum }: Drag,
@@ -37,7 +37,7 @@ export async function* draggedBounds(
     width: Math.min(start.width, STILL_HANDY.width),
     height: Math.min(start.height, STILL_HANDY.height),
   };
-  // A click that is over by now moves nothing, wherever the pointer has gone since.
+  // If the button is released already, the window does not move, even if the pointer has moved since.
   for (let pointer = await read(); pointer.isHeld; await sleep(POINTER_STEP_MS)) {
     pointer = await read();
     const by = { x: pointer.x - start.x - held.x, y: pointer.y - start.y - held.y };
@@ -45,7 +45,7 @@ export async function* draggedBounds(
   }
 }
 
-/** The side opposite a pulled edge stays where it is, also when the window reaches its smallest size. */
+/** The bounds when some edges are moved. The opposite edges stay in place, also when the smallest size is reached. */
 function stretch(start: Bounds, edges: Edges, by: Point, smallest: Size): Bounds {
   const width = Math.max(smallest.width, start.width + (edges.right ? by.x : edges.left ? -by.x : 0));
   const height = Math.max(smallest.height, start.height + (edges.bottom ? by.y : edges.top ? -by.y : 0));

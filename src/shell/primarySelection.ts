@@ -7,7 +7,7 @@ const REPLACE = 0;
 
 let owner: XClient | undefined;
 
-/** What the middle button of the pointer pastes, until something else is selected anywhere. */
+/** Offers a text that a click with the middle button pastes, until something is selected in any program. */
 export async function offerPrimarySelection(text: string): Promise<void> {
   owner?.terminate();
   const { client, screen } = await connectToDisplay();

@@ -5,20 +5,23 @@ import type { RemoteOperation } from "../bridge/media.ts";
 import type { PlayerLine } from "./inputPlayer.ts";
 
 export interface RemoteInput {
-  /** `picture`: in which the positions count. */
+  /** Repeats the input on this display. `picture` is the size of the picture to which positions refer. */
   play(operations: RemoteOperation[], picture: Size): void;
-  /** Nothing is held down any longer. */
+  /** Releases all keys and buttons. */
   letGo(): void;
-  /** The same, and nothing more is played. */
+  /** Releases all keys and buttons and ends the process. */
   end(): void;
 }
 
-/** What somebody does from afar, on the display of this client. Typed words are in it: nothing of it is ever logged. */
+/**
+ * Starts the process that repeats the input of a remote person on this display. The input may contain passwords, so
+ * none of it is ever logged.
+ */
 export function startRemoteInput(): RemoteInput {
   const player = spawn(process.execPath, [join(import.meta.dirname, "inputPlayer.ts")], {
     stdio: ["pipe", "ignore", "ignore"],
   }).on("error", () => {});
-  player.stdin.on("error", () => {}); // it has ended: there is no display any more
+  player.stdin.on("error", () => {}); // fails when the process has ended, because there is no display any more
   const tell = (line: PlayerLine) => player.stdin.writable && player.stdin.write(`${JSON.stringify(line)}\n`);
   return {
     play: (operations, picture) => void tell({ operations, picture }),

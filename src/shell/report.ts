@@ -1,7 +1,7 @@
 import { parentPort } from "node:worker_threads";
 import type { ReportMessage, Reports } from "./protocol.ts";
 
-/** Tells the host's thread. */
+/** Sends a report to the host's main thread. */
 export function report<Name extends keyof Reports>(name: Name, ...args: Reports[Name]) {
   parentPort?.postMessage({ report: name, args } as ReportMessage);
 }

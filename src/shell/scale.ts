@@ -5,15 +5,15 @@ import { scaled } from "./displays.ts";
 import type { WindowSystem } from "./windowSystem.ts";
 
 /**
- * Under X11 the browser has one scale for all displays. Pages and the host count in its units, X in pixels. Known once
- * the displays have been read.
+ * The browser's scale factor. Under X11 it is the same for all displays. Pages and the host use the browser's units, X
+ * uses pixels. It is 0 until the displays have been read.
  */
 export let scaleFactor = 0;
 
 export const toPixels = <Given extends Size | Point | Partial<Bounds>>(given: Given) => scaled(given, scaleFactor);
 export const toUnits = <Given extends Point | Bounds>(given: Given) => scaled(given, 1 / scaleFactor);
 
-/** `session` is that of a page which has time to answer. */
+/** Reads displays and scale factor. `session` must belong to a page that can answer. */
 export async function readDisplays(system: WindowSystem, devtools: DevTools, session: string): Promise<Display[]> {
   const [found, pixelRatio] = await Promise.all([system.displays(), pixelRatioOf(devtools, session)]);
   scaleFactor = pixelRatio;
@@ -25,7 +25,10 @@ export async function readDisplays(system: WindowSystem, devtools: DevTools, ses
   }));
 }
 
-/** The first page is just being replaced when the browser starts, and the question with it. */
+/**
+ * The number of pixels for each unit of the browser. Asked again after a failure, because the first page is replaced
+ * while the browser starts.
+ */
 async function pixelRatioOf(devtools: DevTools, session: string): Promise<number> {
   const expression = { expression: "devicePixelRatio", returnByValue: true };
   for (let left = 100; ; left--) {

@@ -7,9 +7,9 @@ import { ask, connectToDisplay } from "./xConnection.ts";
 const Z_PIXMAP = 2;
 const ALL_PLANES = 0xffffffff;
 
-/** PNG of what can be seen on a part of the display, pixel for pixel. Fails when the part lies outside. */
+/** A picture of a part of the screen as PNG, in full resolution. Rejects if the part is outside the screen. */
 export async function takeScreenPicture({ x, y, width, height }: Bounds): Promise<Buffer> {
-  // A connection of its own: the answer is megabytes long, and windows must not wait behind it.
+  // The answer has several megabytes. On the shared connection, all windows would have to wait for it.
   const { client, screen } = await connectToDisplay();
   try {
     const [{ root = 0, depths = {} } = {}] = screen;
@@ -24,12 +24,15 @@ export async function takeScreenPicture({ x, y, width, height }: Bounds): Promis
   }
 }
 
-/** PNG of points as the display gives them. */
+/** Converts points from the display's format to PNG. */
 export function pictureOfPixels(data: Buffer, size: Size, colours: VisualType): Promise<Buffer> {
   return pngOf(rowsOf(data, size, colours), size);
 }
 
-/** Red, green and blue, a byte each. Every row begins with the name of its filter: none. */
+/**
+ * The rows in the format of PNG: red, green and blue with a byte each. Each row begins with the number of its filter, 0
+ * for none.
+ */
 function rowsOf(data: Buffer, { width, height }: Size, colours: VisualType): Buffer {
   const [red, green, blue] = [colours.red_mask, colours.green_mask, colours.blue_mask].map(levelsOf) as [
     Levels,
@@ -59,7 +62,7 @@ function rowsOf(data: Buffer, { width, height }: Size, colours: VisualType): Buf
 interface Levels {
   mask: number;
   shift: number;
-  /** As a byte each. Displays know 32, 64, 256 or 1024 levels of a colour. */
+  /** The level of this colour for each possible value, from 0 to 255. Displays have 32, 64, 256 or 1024 levels. */
   values: Uint8Array;
 }
 
@@ -73,7 +76,7 @@ function levelsOf(mask: number): Levels {
 const deflated = promisify<Buffer, object, Buffer>(deflate);
 const SIGNATURE = Buffer.from("\x89PNG\r\n\x1a\n", "latin1");
 
-/** Of rows that each begin with the name of their filter, 0 for none. */
+/** Makes a PNG of rows that begin with the number of their filter, 0 for none. */
 export async function pngOf(rows: Buffer, { width, height }: Size): Promise<Buffer> {
   const header = Buffer.alloc(13);
   header.writeUInt32BE(width, 0);

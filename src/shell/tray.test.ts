@@ -14,7 +14,7 @@ beforeAll(async () => {
 });
 afterAll(() => bus.stop());
 
-/** With the icon in it. */
+/** Starts a tray that shows the icon. */
 async function trayHost(): Promise<TrayHost> {
   await vi.waitFor(() => expect(tray.available).toBe(false), 5000);
   const host = await startTrayHost(bus);

@@ -4,29 +4,32 @@ import { type DesktopBus, openBus } from "./desktopBus.ts";
 import { offerTrayMenu, type TrayMenu, type TrayMenuItem } from "./trayMenu.ts";
 import { faded, type Pixmap, readPixmaps } from "./trayPicture.ts";
 
-/** The client's icon in the desktop's tray. It comes and goes with the tray by itself. */
+/** The client's icon in the desktop's tray. It is registered again whenever a tray appears. */
 export interface Tray {
-  /** From now on it looks for a tray. */
+  /** Begins to look for a tray. */
   start(): void;
-  /** Whether the icon can be seen at this moment. Where it cannot, nothing there leads to a hidden window. */
+  /** Whether the icon is visible now. If not, a hidden window could not be opened again. */
   readonly available: boolean;
   onAvailabilityChange(listener: (available: boolean) => void): void;
-  /** A click on the icon. Some desktops know only its menu. */
+  /** The listener is called for a click on the icon. Some desktops only open its menu instead. */
   onActivate(listener: () => void): void;
-  /** The pointer has moved over the icon, which lies there. Only systems that tell of it have this. */
+  /**
+   * The listener is called when the pointer moves over the icon, with the icon's place. It is missing on systems that
+   * do not report this.
+   */
   onPointer?(listener: (icon: Bounds) => void): void;
   setTooltip(text: string): void;
-  /** File of a drawing or a picture. */
+  /** The path of an SVG or another picture. */
   setPicture(file: string): void;
   setMenu(items: TrayMenuItem[]): void;
   blink(on: boolean): void;
 }
 
 interface Looks {
-  /** The program's name for itself, the same at each start. */
+  /** The id of the program, which must be the same at each start. */
   id: string;
   title: string;
-  /** File of a drawing or a picture. */
+  /** The path of an SVG or another picture. */
   picture: string;
 }
 
@@ -56,7 +59,7 @@ export function createTray({ id, title, picture }: Looks): Tray {
   async function readPicture(): Promise<void> {
     const wanted = picture;
     const pixmaps = await readPixmaps(wanted).catch(() => []);
-    if (wanted !== picture) return readPicture(); // changed meanwhile
+    if (wanted !== picture) return readPicture(); // another picture was set meanwhile
     normal = pixmaps;
     off = faded(normal);
     tell("NewIcon");
@@ -177,7 +180,7 @@ export function createTray({ id, title, picture }: Looks): Tray {
   };
 }
 
-/** Somebody has to draw what is registered. */
+/** Whether any program shows registered icons. */
 async function hasHost(bus: DesktopBus): Promise<boolean> {
   const question = { interface: "org.freedesktop.DBus.Properties", member: "Get", signature: "ss" };
   const answer = bus.call({ ...WATCHER_ITSELF, ...question, body: [WATCHER, "IsStatusNotifierHostRegistered"] });

@@ -20,13 +20,13 @@ export interface TrayMenu {
   set(items: TrayMenuItem[]): void;
 }
 
-/** The menu of the tray's icon: the desktop draws it, and says what was chosen. */
+/** Offers the menu of the tray's icon. The desktop draws it and reports which item was chosen. */
 export async function offerTrayMenu(bus: DesktopBus, path: string): Promise<TrayMenu> {
   const { Variant } = await import("dbus-next");
   let entries: Entry[] = [{ item: {}, children: [] }];
   let revision = 0;
 
-  /** Gives the numbers of these items. */
+  /** Adds items and returns their ids. */
   function add(items: TrayMenuItem[]): number[] {
     return items.map((item) => {
       const id = entries.push({ item, children: [] }) - 1;
@@ -39,7 +39,8 @@ export async function offerTrayMenu(bus: DesktopBus, path: string): Promise<Tray
     const { item, children } = entries[id]!;
     if (item.type === "separator") return { type: new Variant("s", "separator") };
     return {
-      label: new Variant("s", (item.label ?? "").replaceAll("_", "__")), // a single one would underline a letter
+      // a single underscore would underline the next letter
+      label: new Variant("s", (item.label ?? "").replaceAll("_", "__")),
       enabled: new Variant("b", item.enabled ?? true),
       ...((children.length > 0 || id === ROOT) && { "children-display": new Variant("s", "submenu") }),
     };

@@ -2,11 +2,11 @@ import { execFile } from "node:child_process";
 import { join } from "node:path";
 import { promisify } from "node:util";
 
-/** Of each point its opacity, red, green and blue, as the desktop's tray reads them. */
+/** A picture in the format of the desktop's tray: for each point its opacity, red, green and blue. */
 export type Pixmap = [width: number, height: number, points: Buffer];
 
 const DRAWER = join(import.meta.dirname, "drawPicture.ts");
-/** What trays show, on usual and on fine displays. */
+/** The sizes of the icon that trays use, for displays with usual and with high resolution. */
 const SIDES = [22, 32, 44, 64];
 const BYTES_OF_A_POINT = 4;
 
@@ -21,7 +21,7 @@ export async function readPixmaps(picture: string): Promise<Pixmap[]> {
   });
 }
 
-/** The same, hardly to be seen. */
+/** The same pictures, almost transparent. */
 export function faded(pixmaps: Pixmap[]): Pixmap[] {
   const fade = (value: number, at: number) => (at % BYTES_OF_A_POINT === 0 ? value >> 2 : value);
   return pixmaps.map(([width, height, points]) => [width, height, Buffer.from(points.map(fade))]);

@@ -20,17 +20,17 @@ import type { DraggedFile } from "./fileDrag.ts";
 import type { ShellWebSession } from "./webSession.ts";
 
 export interface WindowOptions {
-  /** Path, query and hash of the page inside the client's own pages. */
+  /** Path, query and hash of one of the client's own pages. */
   url: string;
   title: string;
   size: Size;
-  /** Without a position the window is centred on the primary display. */
+  /** The window's position. Without one it is centred on the primary display. */
   position?: Point;
   minimumSize?: Size;
   resizable?: boolean;
 }
 
-/** Refusing is only possible while the listener runs. */
+/** A request to close the window. It can be refused only while the listener runs. */
 export interface CloseRequest {
   refuse(): void;
 }
@@ -38,7 +38,7 @@ export interface CloseRequest {
 export interface WindowEvents {
   /** The page has painted for the first time. */
   "ready-to-show": [];
-  /** The page's document is there and can hear messages; again after each reload. */
+  /** The page can receive messages. Comes again after each reload. */
   "dom-ready": [];
   show: [];
   hide: [];
@@ -58,37 +58,37 @@ export interface WindowEvents {
   "load-failed": [details: { url: string; reason: string }];
 }
 
-/** A window with its one page. What it is like can be read at once; what it is told to do happens soon after. */
+/** A window and its page. Its properties can be read at once; changes are carried out by another thread soon after. */
 export interface ShellWindow extends PageWindow {
   readonly id: WindowId;
-  /** The operating system's process that shows the window. */
+  /** The id of the browser process that shows the page. */
   getProcessId(): number;
   isDestroyed(): boolean;
   isAlwaysOnTop(): boolean;
-  /** Windows are made one after the other, which takes long on a busy machine. */
+  /** Resolves when the window exists. Windows are made one after the other, which can take long on a busy machine. */
   whenMade(): Promise<void>;
-  /** False while its page hangs or when it has died. */
+  /** Answers false if the page hangs or has crashed. */
   isResponding(withinMs: number): Promise<boolean>;
   getPosition(): number[];
 
-  /** In the task bar only. Of a window that shows already nothing changes. */
+  /** Shows the window in the task bar only. Does nothing if the window is visible. */
   showMinimized(): void;
   restore(): void;
-  /** From now on it lies above that window, and both leave and come back together. */
+  /** Keeps this window above its owner. Both are minimised and restored together. */
   standAbove(owner: ShellWindow): void;
   setVisibleOnAllWorkspaces(): void;
   setSkipTaskbar(skip: boolean): void;
   flashFrame(on: boolean): void;
-  /** The window follows the pointer until its button is up; with edges only these do. */
+  /** Moves the window with the pointer until the button is released, or only the given edges. */
   followPointer(held: Point, edges?: Edges): void;
-  /** The pointer carries the file to whatever program it is dropped on. */
+  /** Lets the pointer carry the file to the program on which it is dropped. */
   dragFile(file: DraggedFile): void;
-  /** PNG of a part of the page, or nothing when it cannot be taken. */
+  /** A part of the page as PNG, or nothing if that fails. */
   capturePage(area: Bounds): Promise<Buffer | undefined>;
-  /** The window's page loads this picture by `SCREEN_PATH`, once: of what this display shows, or a given one. */
+  /** Provides a picture that the page can load once from `SCREEN_PATH`: of a display, or a given one. */
   holdScreen(what: Display["id"] | Uint8Array): Promise<void>;
 
-  /** One-way message to the page. Messages sent before the page can hear wait for it. */
+  /** Sends a message to the page. If the page cannot receive messages yet, it gets them later. */
   send<Name extends keyof WindowMessages>(name: Name, ...args: WindowMessages[Name]): void;
 
   on<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void): unknown;
@@ -96,106 +96,110 @@ export interface ShellWindow extends PageWindow {
   off<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void): unknown;
 }
 
-/** Who asks: a page of ours, or a foreign page shown inside one. */
+/** The page that has sent a message: one of ours, or a foreign page embedded in it. */
 export interface Sender {
   window: ShellWindow;
   kind: "own" | "embedded";
 }
 
 export interface PageRequests {
-  /** A one-way message of a page. */
+  /** Called for a message that needs no answer. */
   message(sender: Sender, name: string, args: unknown[]): void;
-  /** The page waits for it. What it throws reaches the page as text. */
+  /** Called for a request. An error is sent to the page as text. */
   request(sender: Sender, name: string, args: unknown[], form: "answered" | "synchronous"): Promise<unknown>;
 }
 
 export interface MenuListeners {
-  /** The open menu has gone: the person pressed a button of the pointer beside it. */
+  /** Called when a click outside has closed the menu. */
   left(): void;
   acceleratorPressed(window: ShellWindow, accelerator: string): void;
 }
 
-/** Menus stand above all windows and take the focus from none. */
+/** Menus. They are shown above all windows and do not take the focus. */
 export interface ShellMenus {
-  /** Opens the hidden window whose page draws the menus. It is none of the client's `windows`. */
+  /** Opens the hidden window whose page draws the menus. It is not listed in the client's `windows`. */
   open(url: string): ShellWindow;
-  /** Shows the menu's window, or changes what of it is seen. Until it is hidden its page gets all keys, as "menuKey". */
+  /** Shows the menu, or changes its visible part. While it is open its page gets all keys as "menuKey" messages. */
   show(menu: ShellWindow, place: MenuPlace): void;
   hide(): void;
-  /** As if the person had pressed the keys for it in the window. */
+  /** Carries out an editing command in the window, as if the person had pressed its keys. */
   edit(window: ShellWindow, role: EditRole): void;
-  /** Minimises the windows of all other programs, or brings back those that were. */
+  /** Minimises the windows of all other programs, or restores those that were minimised this way. */
   hideOthers(hidden: boolean): void;
-  /** These keys are no longer the page's: "Ctrl+Q". */
+  /** Reports these keys, such as "Ctrl+Q", instead of giving them to the page. */
   bindKeys(window: ShellWindow, accelerators: string[]): void;
   listen(listeners: MenuListeners): void;
 }
 
-/** Keys that work in every program: "Alt+Shift+S". */
+/** Hot keys that work in every program, such as "Alt+Shift+S". */
 export interface ShellHotKeys {
-  /** False when another program has them, or the keyboard lacks them. */
+  /** Answers false if another program uses these keys or if the keyboard does not have them. */
   bind(accelerator: string): Promise<boolean>;
-  /** Done once every press has been told that came before. */
+  /** Resolves when all presses that came before the release have been reported. */
   release(accelerator: string): Promise<void>;
   onPress(listener: (accelerator: string) => void): void;
 }
 
-/** What a person is asked for: files or a folder to open, or a name to save under. */
+/** What the file dialog asks for: files, a folder, or a name under which something is saved. */
 export interface FileQuestion {
   kind: "files" | "folder" | "save";
   title?: string;
   multiple?: boolean;
-  /** Where the dialog begins: a folder, and for saving the name in it. Without one: where the last one ended. */
+  /**
+   * Where the dialog opens: a folder, and for saving also a file name. Without a path it opens in the folder that was
+   * used last.
+   */
   path?: string;
   filters?: FileFilter[];
 }
 
-/** The desktop's own dialogs, before one of our windows. They fail where the desktop has none. */
+/** The desktop's own dialogs, in front of one of our windows. They reject if the desktop has none. */
 export interface ShellDialogs {
-  /** Nothing chosen: the person changed their mind. */
+  /** The result is empty when the person cancels the dialog. */
   askForFiles(window: ShellWindow, question: FileQuestion): Promise<string[]>;
-  /** The number of the button that was pressed. */
+  /** Resolves with the number of the pressed button. */
   askWithButtons(window: ShellWindow, question: MessageBoxOptions): Promise<number>;
   /** Whether the desktop offers its file chooser to all programs. */
   isFileChooserOffered(): Promise<boolean>;
 }
 
-/** Foreign pages inside our windows, shown by a browser of their own. */
+/** A foreign page with unsaved input. */
 export interface UnsavedPage {
   window: ShellWindow;
   title: string;
 }
 
+/** Foreign pages inside our windows, shown by a browser of their own. */
 export interface ShellWebViews {
   open(window: ShellWindow, options: WebViewOptions): Promise<WebViewId>;
   place(window: ShellWindow, view: WebViewId, place: WebViewPlace): void;
-  /** Pages that somebody has written in, and that want them asked before they go. */
+  /** Pages in which the person has written something and that ask before they close. */
   unsaved(): Promise<UnsavedPage[]>;
-  /** Fails for a view of another window. */
+  /** Rejects if the view belongs to another window. */
   operate(window: ShellWindow, view: WebViewId, operation: AnyWebViewOperation): Promise<unknown>;
-  /** From now on what happens to the view is kept for whoever takes it. */
+  /** Keeps the events of a view until another window takes it. */
   leave(window: ShellWindow, view: WebViewId): void;
-  /** Into another window, with its page as it stands. Only one that was left. */
+  /** Moves a view that was left into another window, without loading its page again. */
   move(view: WebViewId, to: ShellWindow): Promise<void>;
-  /** Nothing for a view of another window. */
+  /** The state of a view that was moved here. Nothing if it belongs to another window. */
   take(window: ShellWindow, view: WebViewId): WebViewState | undefined;
-  /** Lets the document in a frame show a file under an address that means nothing anywhere else. */
+  /** Lets the document in a frame load a file from an address that works only in this frame. */
   lend(window: ShellWindow, view: WebViewId, place: FramePlace, address: string, path: string): void;
-  /** One of the client's own keys, pressed in a foreign page. */
+  /** The listener is called when one of the client's own keys is pressed in a foreign page. */
   onKey(listener: (window: ShellWindow, key: WindowKey) => void): void;
-  /** Somebody uses the window's own page. */
+  /** Gives the keyboard focus back to the window's own page. */
   takeKeys(window: ShellWindow): void;
 }
 
 export interface Shell {
   /**
-   * Why no window can be opened any more: the browser has ended without being told to, or never came. Nothing when the
-   * desktop's session has ended, or the display.
+   * Resolves when no more windows can be opened, with the reason: the browser could not be started or has ended by
+   * itself. Without a reason if the desktop's session or the display has ended.
    */
   lost: Promise<Failure | undefined>;
-  /** Displays are known from now on. The port is there in trials only. */
+  /** Resolves when the displays are known. The debugging port exists in trials only. */
   ready: Promise<{ debuggingPort: number | undefined }>;
-  /** Hidden until it is shown. */
+  /** Opens a window, which is hidden until it is shown. */
   openWindow(options: WindowOptions): ShellWindow;
   windows(): ShellWindow[];
   window(id: WindowId): ShellWindow | undefined;
@@ -203,39 +207,45 @@ export interface Shell {
   getAllDisplays(): Display[];
   getPrimaryDisplay(): Display;
   getCursorScreenPoint(): Promise<Point>;
-  /** For how many whole seconds nobody has touched keyboard or pointer. */
+  /** The time in whole seconds since anybody has used keyboard or pointer. */
   getIdleSeconds(): Promise<number>;
-  /** Of those screen savers that only the display knows. */
+  /** The listener is called by screen savers that only the display knows. */
   onScreenSaver(listener: (isActive: boolean) => void): void;
-  /** Nobody uses a window behind a locked screen, but window managers go on naming one that has the focus. */
+  /**
+   * To be called when the screen is locked or unlocked. Behind a locked screen no window counts as focused, although
+   * window managers still name one.
+   */
   setScreenLocked(isLocked: boolean): void;
   getDisplayNearestPoint(point: Point): Display;
   getDisplayMatching(bounds: Bounds): Display;
-  /** A display came, went or changed, or a panel on it did. */
+  /** The listener is called when displays are added, removed or changed, and when a panel changes the work area. */
   onDisplaysChange(listener: () => void): void;
   menus: ShellMenus;
   hotKeys: ShellHotKeys;
   webViews: ShellWebViews;
   webSession: ShellWebSession;
   dialogs: ShellDialogs;
-  /** Of a pasted or dropped file that the window's page holds out under this number. Empty when it lies on no disk. */
+  /**
+   * The path of a pasted or dropped file that the window's page holds under this number. Empty if the file is not on a
+   * disk.
+   */
   pathOfFile(window: ShellWindow, file: number): Promise<string>;
-  /** What can be shown to others: all screens, then the windows of all programs but this one. Without pictures. */
+  /** What can be shared in a call: all screens, then the windows of all other programs. Without pictures. */
   listCaptureSources(asker: ShellWindow): Promise<CaptureSource[]>;
-  /** PNG, or nothing when there is no such source any more or the display shows nothing of it. */
+  /** The picture of a screen or window as PNG, or nothing if it no longer exists or cannot be drawn. */
   drawCaptureSource(id: string): Promise<Buffer | undefined>;
-  /** Puts a file on the clipboard, for every program that takes files. */
+  /** Puts a file on the clipboard, also for other programs. */
   copyFile(file: CopiedFile): void;
-  /** With the picture for which other programs wait, as PNG. Nothing when there is none. */
+  /** Provides the copied picture as PNG, for which other programs wait. Without a picture they get nothing. */
   finishCopy(path: string, picture: Buffer | undefined): void;
   writeClipboard(text: string): void;
-  /** Empty when there is none. */
+  /** The text on the clipboard, or an empty one if there is none. */
   readClipboard(): Promise<string>;
-  /** The middle button of the pointer pastes it, until something is selected anywhere. */
+  /** Offers a text that a click with the middle button pastes, until something is selected in any program. */
   offerSelection(text: string): void;
-  /** Whether any window of the client has the focus. */
+  /** The listener is called with whether any window of the client has the focus. */
   onFocusChange(listener: (hasFocus: boolean) => void): void;
   servePages(requests: PageRequests): void;
-  /** Ends the browser and waits until nothing of it is left. */
+  /** Ends the browser and resolves when all its processes have ended. */
   quit(): Promise<void>;
 }

@@ -1,43 +1,43 @@
 import type { WebUse, WebViewId } from "../bridge/webView.ts";
 import type { ShellWindow } from "./types.ts";
 
-/** What a page of a stranger is about to ask a server for. */
+/** A request of a web page, before it is sent to the server. */
 export interface WebRequest {
-  /** Unknown for what stands in a page. */
+  /** The view that makes the request. Missing for requests of documents inside a page. */
   view: WebViewId | undefined;
-  /** With what stands behind its "#", which no server is told. */
+  /** The address with its fragment (the part after "#"), which is never sent to a server. */
   url: string;
-  /** A page is what the view shows, a document one that stands in it. */
+  /** Whether the request is for the page of a view, for a document inside a page, or for a script. */
   kind: "page" | "document" | "script";
   headers: Record<string, string>;
-  /** Of the page that the view shows by now. */
+  /** The address of the page that the view shows now. */
   currentUrl: string;
 }
 
 export type WebVerdict =
-  /** With these headers in the place of its own. */
+  /** Sends the request. The given headers replace its own. */
   | { kind: "goOn"; headers?: Record<string, string> }
   | { kind: "redirect"; url: string }
-  /** In the place of what the server would say. */
+  /** Gives this answer to the page instead of asking the server. */
   | { kind: "answer"; contentType: string; body: string }
-  /** `closesView`: the page has led out of the client. */
+  /** `closesView`: the page opens in another program, and the view has nothing to show. */
   | { kind: "refuse"; closesView?: boolean };
 
 export interface WebCookie {
   name: string;
   value: string;
-  /** Whose it is. */
+  /** The site to which the cookie belongs. */
   url: string;
   path?: string;
   domain?: string;
   secure?: boolean;
   httpOnly?: boolean;
   sameSite?: "Strict" | "Lax" | "None";
-  /** In seconds; one that is over removes the cookie. */
+  /** The end of the cookie's validity in seconds since 1970. A time in the past removes the cookie. */
   expires?: number;
 }
 
-/** Addresses of this machine never go through it. */
+/** The proxy for web pages. Addresses of this machine never use it. */
 export type WebProxy = { mode: "direct" | "system" } | ProxyServer;
 
 export interface ProxyServer {
@@ -45,7 +45,7 @@ export interface ProxyServer {
   scheme: "http" | "socks5";
   host: string;
   port: number;
-  /** Stands in every request as long as this proxy is in force. */
+  /** A text that marks every request as long as this proxy is used. */
   mark?: string;
 }
 
@@ -54,20 +54,23 @@ export interface ProxyAccount {
   password: string;
 }
 
-/** What web pages share: cookies, storage, and the way to their servers. */
+/** What all web pages share: cookies, storage and the proxy. */
 export interface ShellWebSession {
-  /** To be called before the first page. Requests go on unchanged when a judge fails. */
+  /**
+   * Sets who decides about requests. To be called before the first page opens. If a decision fails, the request is sent
+   * unchanged.
+   */
   serve(judges: WebJudges): void;
   setProxy(proxy: WebProxy): Promise<void>;
   setCookies(cookies: readonly WebCookie[]): Promise<void>;
-  /** Removes all that sites have left here. */
+  /** Removes everything that sites have stored. */
   clear(): Promise<void>;
 }
 
-/** By the browser's names. */
+/** Permissions by the names that the browser uses. */
 export type WebPermission = "camera" | "microphone" | "geolocation" | "clipboard-read" | "notifications";
 
-/** A page asks for what its site may not use yet. */
+/** A page asks for permissions that its site does not have yet. */
 export interface WebWish {
   window: ShellWindow;
   view: WebViewId;
@@ -75,14 +78,17 @@ export interface WebWish {
   permissions: readonly (WebPermission | WebUse)[];
 }
 
-/** The host's say in what web pages do. */
+/** The host's decisions about web pages. */
 export interface WebJudges {
   judge(request: WebRequest): Promise<WebVerdict>;
-  /** For a proxy at this address, such as "http://proxy.example:8080". Nothing: nobody signs in there. */
+  /**
+   * User name and password for the proxy at this address, such as "http://proxy.example:8080". Nothing if it needs
+   * none.
+   */
   proxyAccount(origin: string): Promise<ProxyAccount | undefined>;
   mayUse(wish: WebWish): Promise<boolean>;
-  /** The view shows another site from now on, or nothing any more. */
+  /** Called when the view shows another site or is closed. */
   visitEnded(view: WebViewId): void;
-  /** When the browser of web pages starts. */
+  /** The proxy with which the browser of web pages starts. */
   proxy(): Promise<WebProxy>;
 }

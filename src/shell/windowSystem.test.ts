@@ -22,7 +22,7 @@ test("an order to a window that fails holds up none of the next", async () => {
     ConfigureWindow: moved,
     require: (name: string, reply: (error: unknown) => void) => reply(new Error(`no ${name}`)),
   };
-  // All other requests are answered alike.
+  // All other requests get the same empty answer.
   const client = new Proxy(known, {
     get: (target, name) =>
       name in target

@@ -17,7 +17,7 @@ import {
   type XWindow,
 } from "./xConnection.ts";
 
-/** What the window manager, or the person through it, can change. */
+/** The properties of a window that the window manager can change, usually for the person. */
 export interface WindowState {
   bounds: Bounds;
   minimized: boolean;
@@ -25,7 +25,7 @@ export interface WindowState {
   fullScreen: boolean;
 }
 
-/** Extra states a window manager keeps for a window, named as it names them. */
+/** States of a window by the names of the window manager's standard. */
 export type StateName =
   "FULLSCREEN" | "MAXIMIZED_VERT" | "MAXIMIZED_HORZ" | "ABOVE" | "SKIP_TASKBAR" | "STICKY" | "DEMANDS_ATTENTION";
 
@@ -33,7 +33,7 @@ export interface WindowSystemEvents {
   changed(window: XWindow, state: WindowState): void;
   focused(window: XWindow | undefined): void;
   displaysChanged(): void;
-  /** Told by screen savers that are older than the desktop's bus. */
+  /** Called for old screen savers that do not report to the desktop's bus. */
   screenSaved(isSaved: boolean): void;
 }
 
@@ -42,24 +42,27 @@ export type Showing = "active" | "inactive" | "minimized";
 
 interface Dressed {
   state: WindowState;
-  /** Of the window manager. Our pages draw their own title bar. */
+  /** Whether the window manager draws a frame. Our own pages draw their title bar themselves. */
   hasFrame: boolean;
   shown: boolean;
-  /** The window in which it lies while it is not shown. */
+  /** The window that contains this one while it is not shown on the desktop. */
   home: XWindow;
   wantedStates: Set<StateName>;
-  /** The window above which it stands. */
+  /** The window above which this one stays. */
   owner?: XWindow;
   minimum?: Size;
   maximum?: Size;
-  /** Radius of the corners that are cut out of it. */
+  /** The radius of the window's round corners. */
   corner?: number;
-  /** Showing, hiding and moving take a few steps with the window manager, and the next has to wait for the last. */
+  /**
+   * Runs the steps for this window one after the other. Showing, hiding and moving need several messages to the window
+   * manager.
+   */
   inTurn: Queue;
-  /** Whether the window manager has it in its hands, as far as that has said so. */
+  /** Whether the window manager has reported that it manages the window. */
   isManaged: boolean;
   managedRead?: () => void;
-  /** It has come minimised, and nobody has used it since. */
+  /** Whether the window was first shown in the task bar only and has not had the focus yet. */
   isUnused?: boolean;
 }
 
@@ -72,12 +75,12 @@ const POINTER_ROOT = 1;
 const STATE_HINT = 2;
 const SIZE_HINT = { minimum: 16, maximum: 32 };
 const LARGEST_SIDE = 32767;
-/** Without a window manager nobody says that a window was taken or released. */
+/** How long to wait for the window manager. Without one there is never an answer. */
 const MANAGER_ANSWERS_WITHIN_MS = 300;
-/** After a window has come back: until the browser has painted what has changed meanwhile. */
+/** When a restored window is painted again. By then the browser has painted what has changed meanwhile. */
 const SHOWN_ANEW_AFTER_MS = [300, 600, 1000, 1500, 2500, 4000];
 
-/** The desktop's windows, as far as they are ours: dressed without a frame before they are seen, hidden, shown, moved. */
+/** Controls our own windows on the display: removes their frames before they are seen, shows, hides and moves them. */
 export class WindowSystem {
   readonly newWindows: NewWindows;
   readonly #x: XClient;
@@ -85,13 +88,13 @@ export class WindowSystem {
   readonly #screen: Size;
   readonly #atoms: Atoms;
   readonly #xinerama: Xinerama | undefined;
-  /** Never mapped: what lies in it is hidden, yet loads and paints there. */
+  /** A window that is never shown. The windows inside it are hidden, but their pages load and paint. */
   readonly #limbo: number;
   readonly #windows = new Map<XWindow, Dressed>();
   readonly #events: WindowSystemEvents;
   #hiddenOthers: XWindow[] = [];
   #shape: Shape | undefined;
-  /** Copies what is seen of a window, with those that lie in it. */
+  /** A graphics context for copying the content of a window, including windows inside it. */
   #pen: number | undefined;
 
   static async connect(events: WindowSystemEvents): Promise<WindowSystem> {
@@ -146,7 +149,7 @@ export class WindowSystem {
     this.#x.ChangeProperty(REPLACE, window, _MOTIF_WM_HINTS, _MOTIF_WM_HINTS, 32, [2, 0, +hasFrame, 0, 0]);
   }
 
-  /** The browser asks for a frame again once it has read the desktop's theme. */
+  /** The browser asks for a frame again when it has read the desktop's theme. */
   async #keepFrame(window: XWindow, { hasFrame }: Dressed) {
     const [, , found] = await readNumbers(this.#x, window, this.#atoms._MOTIF_WM_HINTS);
     if (found !== +hasFrame) this.#writeFrame(window, hasFrame);
@@ -167,7 +170,7 @@ export class WindowSystem {
       isManaged: false,
     };
     this.#windows.set(window, dressed);
-    this.#readManaged(window, dressed); // the window manager may have been quicker
+    this.#readManaged(window, dressed); // the window manager may have taken the window already
   }
 
   // ---------- Showing and hiding ----------
@@ -175,9 +178,10 @@ export class WindowSystem {
   show(window: XWindow, how: Showing) {
     this.#inOrder(window, async (known) => {
       if (known.shown) return;
-      if (known.owner) await this.#allDone(known.owner); // window managers look for it only now
+      // window managers look for the owner only when the window appears
+      if (known.owner) await this.#allDone(known.owner);
       await this.#writeFirstState(window, how === "minimized" ? ICONIC : NORMAL);
-      // From here on its place is taken for the one on the screen: nothing may come between.
+      // From here on the window's position counts as its position on the screen, so no other step may come in between.
       known.shown = true;
       known.isUnused = how === "minimized";
       const { bounds } = known.state;
@@ -193,7 +197,7 @@ export class WindowSystem {
       for (const [other, { owner, shown }] of this.#windows)
         if (owner === window && shown) this.#nameOwner(other, owner);
       if (how === "active") this.focus(window);
-      if (how === "minimized") this.minimize(window); // mutter does not heed the first state
+      if (how === "minimized") this.minimize(window); // mutter ignores the state with which a window appears
     });
   }
 
@@ -204,12 +208,12 @@ export class WindowSystem {
     this.#nameOwner(window, owner);
   }
 
-  /** Said again whenever the owner has come back: window managers have forgotten it by then. */
+  /** Sent again whenever the owner reappears, because window managers forget it when the owner is hidden. */
   #nameOwner(window: XWindow, owner: XWindow) {
     this.#x.ChangeProperty(REPLACE, window, ATOM.WM_TRANSIENT_FOR, ATOM.WINDOW, 32, [owner]);
   }
 
-  /** One of the browser's own, which has nothing by which it could be moved or closed. */
+  /** Shows a window of the browser itself. Its page has no title bar, so it needs a frame. */
   showFramed(window: XWindow, bounds: Bounds) {
     const known = this.#windows.get(window);
     if (known) known.hasFrame = true;
@@ -218,7 +222,7 @@ export class WindowSystem {
     this.show(window, "active");
   }
 
-  /** How the window manager takes the window when it comes. */
+  /** Sets the state in which the window appears. */
   async #writeFirstState(window: XWindow, state: number) {
     const [flags = 0, input = 0, , ...others] = await readNumbers(this.#x, window, ATOM.WM_HINTS);
     const hints = [flags | STATE_HINT, input, state, ...Array.from({ length: 6 }, (_, at) => others[at] ?? 0)];
@@ -234,7 +238,7 @@ export class WindowSystem {
     });
   }
 
-  /** From now on the window lies in another one of ours, and is seen when that is. */
+  /** Puts the window into another one of ours. It is visible whenever that one is. */
   putInto(window: XWindow, home: XWindow) {
     this.#inOrder(window, async (known) => {
       known.home = home;
@@ -242,17 +246,20 @@ export class WindowSystem {
     });
   }
 
-  /** Until the display has done all that was ordered for the window. */
+  /** Resolves when the display has carried out all steps for the window. */
   async settled(window: XWindow) {
     await this.#allDone(window);
-    await this.cursor(); // answered after that
+    await this.cursor(); // the display answers this after all earlier requests
   }
 
   async #allDone(window: XWindow) {
     await this.#windows.get(window)?.inTurn(async () => {});
   }
 
-  /** On a busy machine the window manager may have heard of a new window before it was hidden, and fetches it. */
+  /**
+   * Hides the window again if the window manager has shown it. On a busy machine it may have seen a new window before
+   * that was hidden.
+   */
   #keepHidden(window: XWindow) {
     this.#inOrder(window, async (known) => {
       if (known.shown) return;
@@ -263,28 +270,32 @@ export class WindowSystem {
 
   async #withdraw(window: XWindow, known: Dressed) {
     this.#x.UnmapWindow(window);
-    // Of a window that lies in one of ours the window manager hears nothing else.
+    // The window manager does not notice when a window inside one of ours is hidden, so it gets this message.
     const { SubstructureNotify, SubstructureRedirect } = x11.eventMask;
     const unmapped = { name: "UnmapNotify", event: this.#root, wid: window, fromConfigure: 0 } as const;
     this.#x.SendEvent(this.#root, 0, SubstructureNotify | SubstructureRedirect, unmapped);
-    await untilManaged(known, false); // before that it would take the window back
+    await untilManaged(known, false); // otherwise it would take the window back
     this.#x.ReparentWindow(window, known.home, 0, 0);
     this.#x.MapWindow(window);
   }
 
   #inOrder(window: XWindow, step: (known: Dressed) => Promise<void>) {
     const known = this.#windows.get(window);
-    // Nobody waits for the outcome, and a rejection that nobody hears would end the thread of all windows.
+    // The failure is handled here, because nobody waits for the result and an unhandled rejection would end the thread
+    // of all windows.
     known?.inTurn(() => step(known)).catch((error) => console.error("An order to a window has failed:", error));
   }
 
   focus(window: XWindow) {
     const fromPerson = 2;
-    this.#x.MapWindow(window); // brings a minimised window back
+    this.#x.MapWindow(window); // also restores a minimised window
     this.#x.SendClientMessage(this.#root, window, this.#atoms._NET_ACTIVE_WINDOW, 32, [fromPerson, 0, 0]);
   }
 
-  /** The desktop goes to the window's workspace first: else some only mark the window in their task bar. */
+  /**
+   * Brings the window to the front. The desktop changes to the window's workspace first, because otherwise some only
+   * mark the window in the task bar.
+   */
   present(window: XWindow) {
     this.#inOrder(window, async () => {
       const { _NET_CURRENT_DESKTOP, _NET_WM_DESKTOP } = this.#atoms;
@@ -299,7 +310,10 @@ export class WindowSystem {
     this.#x.RaiseWindow(window);
   }
 
-  /** From its next showing on. Some window managers heed this state, others only the workspace that a window names. */
+  /**
+   * Takes effect when the window is shown next. Some window managers use this state, others only the window's
+   * workspace.
+   */
   showOnAllWorkspaces(window: XWindow) {
     this.#windows.get(window)?.wantedStates.add("STICKY");
   }
@@ -308,14 +322,14 @@ export class WindowSystem {
     this.#x.SendClientMessage(this.#root, window, this.#atoms.WM_CHANGE_STATE, 32, [ICONIC]);
   }
 
-  /** Of the window managers we know only i3 cannot. It leaves the wish unheard. */
+  /** Whether windows can be minimised. Of the known window managers only i3 cannot do it, and ignores the request. */
   async canMinimize(): Promise<boolean> {
     return (await this.#managerName()) !== "i3";
   }
 
   /**
-   * Marks the window in the task bar. GNOME has none: it would say by a notice that the window "is ready", before the
-   * client's own notice and in its place.
+   * Marks the window in the task bar. GNOME has none. It would show a notice that the window "is ready" instead of the
+   * client's own notice.
    */
   async callForAttention(window: XWindow, on: boolean) {
     if (!(await this.#isGnome())) this.setState(window, on, "DEMANDS_ATTENTION");
@@ -325,12 +339,17 @@ export class WindowSystem {
     return (await this.#managerName()) === "GNOME Shell";
   }
 
-  /** Whether the desktop leaves out what is cut out of a window. Sway and its relatives show it in black. */
+  /**
+   * Whether the desktop supports windows with other shapes than rectangles. Sway and similar ones paint the missing
+   * parts black.
+   */
   async heedsShapes(): Promise<boolean> {
     return (await this.#managerName()) !== "wlroots wm";
   }
 
-  /** Metacity ends now and then when a window is cut while it comes or goes: corners are not worth that. */
+  /**
+   * Metacity sometimes crashes when a window's shape changes while it is shown or hidden, so corners stay square there.
+   */
   async #canRoundCorners(): Promise<boolean> {
     return (await this.heedsShapes()) && (await this.#managerName()) !== "Metacity";
   }
@@ -340,7 +359,7 @@ export class WindowSystem {
     return readText(this.#x, manager, this.#atoms._NET_WM_NAME);
   }
 
-  /** Minimises the windows of all other programs, or brings back those that were. */
+  /** Minimises the windows of all other programs, or restores those that were minimised this way. */
   async hideOthers(hidden: boolean) {
     if (hidden) {
       const all = await readNumbers(this.#x, this.#root, this.#atoms._NET_CLIENT_LIST);
@@ -360,7 +379,7 @@ export class WindowSystem {
       else known.wantedStates.delete(name);
     }
     const [first = 0, second = 0] = given.map((name) => this.#stateAtom(name));
-    // After size limits that were lifted before: the window manager would not let the window grow.
+    // Has to come after earlier changes of the size limits, or the window manager would not let the window grow.
     this.#inOrder(window, async ({ shown }) => {
       if (shown) this.#x.SendClientMessage(this.#root, window, this.#atoms._NET_WM_STATE, 32, [+on, first, second, 1]);
     });
@@ -378,7 +397,7 @@ export class WindowSystem {
     const bounds = { ...known.state.bounds, ...change };
     known.state = { ...known.state, bounds };
     this.#events.changed(window, known.state);
-    // After size limits that were set before: the window manager refuses what they do not allow.
+    // Has to come after earlier changes of the size limits, because the window manager refuses other sizes.
     this.#inOrder(window, async (known) => {
       this.#x.ConfigureWindow(window, known.shown ? change : { width: bounds.width, height: bounds.height });
       this.#cutCorners(window, known);
@@ -390,11 +409,11 @@ export class WindowSystem {
     if (!known) return;
     known.minimum = minimum;
     known.maximum = maximum;
-    // A window manager that reads the old ones when the window is shown keeps it at its old size.
+    // Has to be written before the window is shown, or the window manager keeps it at its old size.
     this.#inOrder(window, (known) => this.#writeSizeLimits(window, known));
   }
 
-  /** The browser rewrites these hints now and then; ours have to come back. */
+  /** Writes our size limits again, because the browser replaces them from time to time. */
   async #writeSizeLimits(window: XWindow, { minimum, maximum }: Dressed) {
     const written = await readNumbers(this.#x, window, this.#atoms.WM_NORMAL_HINTS);
     const hints = Array.from({ length: 18 }, (_, at) => written[at] ?? 0);
@@ -419,13 +438,13 @@ export class WindowSystem {
     if (corner) this.#shape?.Rectangles(SET, BOUNDING, window, 0, 0, rounded({ ...bounds, x: 0, y: 0 }, corner));
   }
 
-  /** The browser makes its windows whole again when they change their size. */
+  /** The browser removes the round corners when the window's size changes. */
   #shapeChanged(window: XWindow, isCut: boolean) {
     const known = this.#windows.get(window);
     if (known && !isCut) this.#cutCorners(window, known);
   }
 
-  /** The window, or the named edges of it, follow the pointer until its button is up. */
+  /** Moves the window with the pointer until the button is released, or only the given edges. */
   async followPointer(window: XWindow, held: Point, edges?: Edges) {
     const known = this.#windows.get(window);
     if (!known) return;
@@ -442,7 +461,7 @@ export class WindowSystem {
     return { x, y };
   }
 
-  /** 0 on a display that does not tell. */
+  /** The result is 0 on displays that do not measure this. */
   async idleMs(): Promise<number> {
     try {
       const saver = await ask<ScreenSaver>((reply) => this.#x.require("screen-saver", reply));
@@ -452,7 +471,7 @@ export class WindowSystem {
     }
   }
 
-  // ---------- What the window manager says ----------
+  // ---------- Messages of the window manager ----------
 
   async #propertyChanged(window: XWindow, atom: number) {
     const { _MOTIF_WM_HINTS, _NET_ACTIVE_WINDOW, _NET_WM_STATE, _NET_WORKAREA, WM_NORMAL_HINTS, WM_STATE } =
@@ -506,8 +525,8 @@ export class WindowSystem {
   }
 
   /**
-   * Without a graphics card GNOME misses some of what is painted while a window comes back, and goes on showing what was
-   * there before. Copied onto itself, the whole window counts as newly painted.
+   * On GNOME without a graphics card, a restored window may show old content. Copying the window onto itself makes
+   * GNOME draw all of it again.
    */
   async #showAnew(window: XWindow) {
     if (!(await this.#isGnome())) return;
@@ -543,10 +562,11 @@ export class WindowSystem {
   async #readFocus() {
     const [active = 0] = await readNumbers(this.#x, this.#root, this.#atoms._NET_ACTIVE_WINDOW);
     const known = this.#windows.get(active);
-    // Where no other window is left, some window managers go on naming the one that was hidden.
+    // If no other window is open, some window managers still report the hidden one.
     this.#events.focused(known?.shown ? active : undefined);
     if (known?.shown && known.isUnused) {
-      // The browser passes on the keys of such a window only from the second time on that it has the focus.
+      // In a window that was first shown minimised, the browser only handles keys from the second time on that it gets
+      // the focus.
       known.isUnused = false;
       this.#x.SetInputFocus(POINTER_ROOT, POINTER_ROOT);
       this.focus(active);
@@ -565,7 +585,7 @@ export class WindowSystem {
   }
 }
 
-/** Until the window manager has taken the window, or has let it go. */
+/** Resolves when the window manager has taken or released the window. */
 function untilManaged(window: Dressed, wanted: boolean): Promise<void> {
   return new Promise((resolve) => {
     window.managedRead = () => {

@@ -9,28 +9,28 @@ declare module "x11" {
     parent: number;
     overrideRedirect: boolean;
     atom: number;
-    /** Of a property: 0 when it has a new value, 1 when it has gone. */
+    /** For a changed property: 0 if it has a new value, 1 if it was removed. */
     state: number;
-    /** Of a change of the focus: from where it came. */
+    /** For a change of the focus: where the focus has come from. */
     detail: number;
     x: number;
     y: number;
     width: number;
     height: number;
-    /** Of a key or a button. */
+    /** The code of a key, or the number of a button. */
     keycode: number;
-    /** Modifiers and buttons that were held. */
+    /** The modifiers and buttons that were held. */
     buttons: number;
-    /** The root's child that the pointer is in. */
+    /** The child of the root window at the pointer. */
     child: number;
     time: number;
-    /** Of a change of shape: the window, and whether it is still cut. */
+    /** For a change of shape: the window, and whether it still has a shape. */
     window: number;
     shaped: number;
-    /** Of a message of another program: its name, and what it says. */
+    /** For a message of another program: its name and content. */
     message_type: number;
     data: number[];
-    /** Of a program that wants what we offer: where to put it, and in which form. */
+    /** For a program that wants our data: the window and property for the answer, and the wanted type. */
     requestor: number;
     selection: number;
     target: number;
@@ -42,7 +42,7 @@ declare module "x11" {
     on(name: "error", listener: (error: Error) => void): void;
     on(name: "end", listener: () => void): void;
     AllocID(): number;
-    /** Until it is released, no other program hears or sees anything of the display. */
+    /** Stops the requests of all other programs until `UngrabServer` is called. */
     GrabServer(): void;
     UngrabServer(): void;
     CreateWindow(
@@ -170,7 +170,7 @@ declare module "x11" {
       keycode: number,
       pointerMode: number,
       keyboardMode: number,
-      /** Fails when another program has the key. */
+      /** Gets an error if another program uses the key. */
       reply?: Reply<void>,
     ): void;
     UngrabKey(window: number, keycode: number, modifiers: number): void;
@@ -184,7 +184,7 @@ declare module "x11" {
     ): void;
     UngrabKeyboard(time: number): void;
     AllowEvents(mode: number, time: number): void;
-    /** One bit for each key that is held. */
+    /** The answer has one bit for each key that is held. */
     QueryKeymap(reply: Reply<Buffer>): void;
     GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void;
     QueryTree(window: number, reply: Reply<{ parent: number; children: number[] }>): void;
@@ -211,7 +211,7 @@ declare module "x11" {
     ): void;
   }
 
-  /** Pointer and keys, as if a person used them. */
+  /** Creates pointer and keyboard input as if a person had made it. */
   export interface XTest {
     KeyPress: number;
     KeyRelease: number;
@@ -223,18 +223,18 @@ declare module "x11" {
 
   export interface Composite {
     RedirectWindow(window: number, update: 0 | 1): void;
-    /** All that the window draws, as it is now. */
+    /** Gives a name to the current content of the window. */
     NameWindowPixmap(window: number, pixmap: number): void;
   }
 
-  /** A way in which colours are kept. */
+  /** The id of a format in which colours are stored. */
   type PictureFormat = number;
 
   export interface Render {
     rgb24: PictureFormat;
     findVisualFormat(visual: number): PictureFormat | undefined;
     CreatePicture(id: number, drawable: number, format: PictureFormat, values?: { subwindowMode: 0 | 1 }): void;
-    /** From a place in the picture to the one that it is made from, row by row. */
+    /** The matrix, row by row, leads from a point in the picture to the point in its source. */
     SetPictureTransform(picture: number, matrix: number[]): void;
     SetPictureFilter(picture: number, name: "convolution", kernel: number[]): void;
     FillRectangles(operation: number, picture: number, colour: number[], rectangles: number[]): void;
@@ -260,16 +260,16 @@ declare module "x11" {
   }
 
   export interface ScreenSaver {
-    /** In milliseconds. */
+    /** The time without input is in milliseconds. */
     QueryInfo(drawable: number, reply: Reply<{ idle: number }>): void;
   }
 
   export interface Xinerama {
-    /** The primary one first. */
+    /** The primary screen comes first. */
     QueryScreens(reply: Reply<{ x: number; y: number; width: number; height: number }[]>): void;
   }
 
-  /** Which bits of a pixel hold which colour. */
+  /** Which bits of a pixel contain which colour. */
   export interface VisualType {
     red_mask: number;
     green_mask: number;
@@ -282,7 +282,7 @@ declare module "x11" {
       root: number;
       pixel_width: number;
       pixel_height: number;
-      /** By how many bits a colour has: the ways in which windows can hold them, by id. */
+      /** The colour formats of windows by the number of bits for a point, then by id. */
       depths: Record<number, Record<number, VisualType>>;
     }[];
     resource_mask: number;

@@ -38,7 +38,7 @@ export const ask = <T>(request: (reply: Reply<T>) => void): Promise<T> =>
 
 export async function connectToDisplay(): Promise<XDisplay> {
   const display = await ask<XDisplay>((reply) => x11.createClient({}, reply));
-  display.client.on("error", () => {}); // a foreign window may be gone by the time we ask about it
+  display.client.on("error", () => {}); // fails for windows of other programs that have closed meanwhile
   return display;
 }
 
@@ -47,13 +47,16 @@ export async function internAtoms(x: XClient): Promise<Atoms> {
   return Object.fromEntries(ATOMS.map((name, at) => [name, values[at]])) as Atoms;
 }
 
-/** A property that is made of 32-bit numbers. Empty when it is not set, or its window is gone. */
+/**
+ * Reads a property that consists of 32-bit numbers. The result is empty if the property is not set or the window has
+ * closed.
+ */
 export async function readNumbers(x: XClient, window: XWindow, name: number, most = 1024): Promise<number[]> {
   const data = await readProperty(x, window, name, most);
   return Array.from({ length: data.length / 4 }, (_, at) => data.readUInt32LE(at * 4));
 }
 
-/** Empty as above. */
+/** Reads a property as text, with an empty result as above. */
 export async function readText(x: XClient, window: XWindow, name: number): Promise<string> {
   return String(await readProperty(x, window, name));
 }

@@ -10,7 +10,7 @@ interface Download {
   name: string;
   url: string;
   isAsked: boolean;
-  /** Where the person wants it. It arrives meanwhile. */
+  /** The path that the person has chosen. The file is downloaded to a temporary folder in the meantime. */
   place?: string;
   hasArrived: boolean;
   toldAt: number;
@@ -18,19 +18,22 @@ interface Download {
 
 const TELLS_EVERY_MS = 200;
 const LEAST_ROOM = 1024 * 1024;
-/** A page that never stops would fill the disk, and bury the person in questions. */
+/**
+ * The most downloads of one view that may wait for an answer. A page that starts downloads without end would otherwise
+ * fill the disk and open one dialog after the other.
+ */
 const MOST_WAITING = 20;
 
-/** What pages hand out goes where the person says, and nowhere before. */
+/** Downloads files of web pages. Each is saved only where the person wants it. */
 export async function followDownloads(
   devtools: DevTools,
   folder: string,
   viewOfFrame: (frame: string) => View | undefined,
 ) {
   const downloads = new Map<string, Download>();
-  /** The one that a person is asked about. The others of its view wait for their turn. */
+  /** The download for which a dialog is open, for each view. Other downloads of that view wait. */
   const asked = new Map<View, string>();
-  await rm(folder, { recursive: true, force: true }); // halves of an earlier run
+  await rm(folder, { recursive: true, force: true }); // incomplete files of an earlier run
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const behavior = { behavior: "allowAndName", downloadPath: folder, eventsEnabled: true } as const;
   const serve = (browserContextId?: string) =>
@@ -70,7 +73,7 @@ export async function followDownloads(
 
   function cancel(guid: string, state: "cancelled" | "leftOut" = "cancelled") {
     end(guid, state);
-    devtools.send("Browser.cancelDownload", { guid }).catch(() => {}); // it has ended meanwhile
+    devtools.send("Browser.cancelDownload", { guid }).catch(() => {}); // it may have ended meanwhile
   }
 
   function end(guid: string, state: Exclude<WebDownload["state"], "running">) {
@@ -80,14 +83,14 @@ export async function followDownloads(
     if (!download) return;
     const { view, name, url } = download;
     tell(view, "downloadChanged", { id: guid, name, state, received: 0, total: 0 });
-    // A view that was opened for the file alone has nothing else to show.
+    // The view was opened only for this download and shows no page.
     if (view.shows !== "nothingYet") return;
     if (state === "saved" || state === "cancelled" || state === "leftOut") return tell(view, "closeAsked");
     tell(view, "loadFailed", { name: "ERR_IO", url });
     tell(view, "loadStopped");
   }
 
-  /** The browser does not say why it has given up. */
+  /** Whether the disk has room for the file. The browser does not say why a download has failed. */
   async function hasRoom(guid: string, total: number): Promise<boolean> {
     const { bavail, bsize } = await statfs(folder);
     const arrived = await stat(join(folder, guid)).catch(() => ({ size: 0 }));
@@ -106,10 +109,10 @@ export async function followDownloads(
   }
 
   return {
-    /** Each session of the browser has to be told. */
+    /** Turns on downloads for a further session of the browser. */
     serve,
     cancel,
-    /** Without a place the person has changed their mind. */
+    /** To be called with the chosen path, or without one if the person has cancelled the dialog. */
     save(guid: string, place: string | undefined) {
       for (const [view, one] of asked) {
         if (one !== guid) continue;
@@ -125,7 +128,10 @@ export async function followDownloads(
   };
 }
 
-/** Under its name there is never half a file, also on another disk. */
+/**
+ * Moves the file to its place. On another disk it is copied under a temporary name first, so that no incomplete file
+ * has the final name.
+ */
 async function move(file: string, place: string): Promise<void> {
   try {
     await rename(file, place);

@@ -7,23 +7,23 @@ interface Answer {
   body: string;
 }
 
-/** What the browser tells of a request that has been answered, or will not be. */
+/** The answer of a server, or the reason why there is none. */
 export interface Response {
   responseStatusCode?: number;
   responseHeaders?: HeaderEntry[];
   responseErrorReason?: string;
 }
 
-/** Of what has been unpacked already. */
+/** Headers that no longer apply, because the browser has already decompressed the content. */
 const OF_PACKED = ["content-encoding", "content-length", "transfer-encoding"];
 
 /**
- * Forms with files that pages post into new windows. Only the browser can read those files, so the window that the page
- * has opened sends them. Nobody sees it: what the site answers shows in a view of ours.
+ * Handles forms with files that a page sends into a new window. Only the browser can read these files, so the page's
+ * own window has to send them. That window stays hidden, and its answer is shown in a view of ours.
  */
 export function followFileForms(devtools: DevTools) {
   const answers = new Map<string, PromiseWithResolvers<Answer>>();
-  const ignore = () => {}; // it was given up
+  const ignore = () => {}; // the request or the window has gone meanwhile
 
   async function read(requestId: string, { responseStatusCode = 0, responseHeaders = [] }: Response): Promise<Answer> {
     const leadsOn = responseStatusCode >= 300 && responseStatusCode < 400;
@@ -59,7 +59,7 @@ export function followFileForms(devtools: DevTools) {
       else await read(requestId, response).then(answer?.resolve, answer?.reject);
       devtools.send("Target.closeTarget", { targetId: window }).catch(ignore);
     },
-    /** Gives a request what the site has answered, however long the files take. */
+    /** Answers a request with what the site has sent to the hidden window, however long the upload takes. */
     async answer(requestId: string, window: string): Promise<void> {
       const answer = answers.get(window);
       try {

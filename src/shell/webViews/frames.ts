@@ -5,14 +5,14 @@ import { atMost } from "./limits.ts";
 import { installScriptBridge } from "./scriptBridge.ts";
 import { tell, type View } from "./views.ts";
 
-/** Our own page speaks with pages of strangers on this one. */
+/** The channel for messages between our page and web pages. */
 const CHANNEL = "workbenchEvent";
-/** Known to our script alone. */
+/** The name of the function that our script uses to send messages. It is random, so that web pages cannot call it. */
 const NAME = `frame-${randomUUID()}`;
 const LONGEST_MESSAGE = 1_000_000;
 const MESSAGES_A_SECOND = 200;
 
-/** Runs before a document's own scripts, which may change whatever they find. */
+/** Runs in each document before the site's own scripts, because those could replace functions that it needs. */
 const SCRIPT = `{
   const name = ${JSON.stringify(NAME)};
   const toHost = globalThis[name];
@@ -35,22 +35,24 @@ const SCRIPT = `{
 
 interface Frame {
   session: string;
-  /** The browser's own name for it, whatever it shows. */
+  /** The browser's id for the frame, which stays the same when the frame loads something else. */
   name: string;
-  /** Of its document. No other one ever gets it. */
+  /** The id of the frame's document. It is never used again for another one. */
   id: WebFrameId;
   origin: string;
-  /** How often it has gone elsewhere within its document. */
+  /** How often the address has changed without loading a new document. */
   moves: number;
-  /** Files that it may show, by address, with the visit in which it has got them. */
+  /** Files that the frame may show, by address. Each is available only during the visit for which it was given. */
   lent: Map<string, { path: string; view: View; visit: string }>;
 }
 
-/** The road between our page and every single document of a view. Answers go to whoever has asked. */
+/**
+ * Carries messages between our page and each document of a view. An answer goes only to the document that has asked.
+ */
 export function followFrames(devtools: DevTools) {
   const frames = new Map<string, Frame>();
   const limits = new WeakMap<View, () => boolean>();
-  const ignore = () => {}; // it has gone meanwhile
+  const ignore = () => {}; // the document has gone meanwhile
   const keyOf = (session: string | undefined, context: number) => `${session} ${context}`;
   const named = (name: string | undefined) => [...frames.values()].find((frame) => frame.name === name);
   const withId = (id: WebFrameId) => [...frames.values()].find((frame) => frame.id === id);
@@ -67,7 +69,7 @@ export function followFrames(devtools: DevTools) {
   };
   devtools.on("Runtime.executionContextsCleared", (_, session) => forget(session));
 
-  /** Changes whenever the view's page goes elsewhere. */
+  /** The current visit. It changes whenever the view's page goes to another address. */
   function visitOf(view: View): string {
     const page = named(view.page?.target);
     return `${page?.id} ${page?.moves}`;
@@ -76,14 +78,14 @@ export function followFrames(devtools: DevTools) {
   return {
     binding: NAME,
     forget,
-    /** The view's page has gone elsewhere within its document. */
+    /** To be called when the page's address has changed without loading a new document. */
     moved(view: View): void {
       const page = named(view.page?.target);
       if (page) page.moves += 1;
     },
-    /** By the browser's own name for a frame. */
+    /** The session of a frame, by the browser's id for it. */
     sessionOf: (name: string) => named(name)?.session,
-    /** What the expression comes to in each document. */
+    /** Runs the expression in each document and returns the results. */
     async inAll(isWanted: (session: string) => boolean, expression: string): Promise<unknown[]> {
       const wanted = [...frames.values()].filter(({ session }) => isWanted(session));
       const answers = wanted.map(({ id, session }) =>
@@ -93,7 +95,7 @@ export function followFrames(devtools: DevTools) {
       );
       return Promise.all(answers);
     },
-    /** To be called for each page and frame before it runs anything. */
+    /** To be called for each page and frame before it runs any script. */
     equip(session: string): void {
       devtools.send("Runtime.addBinding", { name: NAME }, session).catch(ignore);
       devtools.send("Page.addScriptToEvaluateOnNewDocument", { source: SCRIPT }, session).catch(ignore);
@@ -115,7 +117,7 @@ export function followFrames(devtools: DevTools) {
     },
     lend: (view: View, { frame, visit }: FramePlace, address: string, path: string) =>
       withId(frame)?.lent.set(address.toLowerCase(), { path, view, visit }),
-    /** The file that a frame may show under this address now. */
+    /** The path of the file that a frame may currently show under this address. */
     lentTo(name: string, address: string): string | undefined {
       const file = named(name)?.lent.get(address.toLowerCase());
       return file && file.visit === visitOf(file.view) ? file.path : undefined;
@@ -133,7 +135,7 @@ export function followFrames(devtools: DevTools) {
 const asksForMenu = (message: unknown) =>
   typeof message === "object" && message !== null && "cmdName" in message && message.cmdName === "contextmenu";
 
-/** Strangers write it. */
+/** Reads a message of a web page, which may contain anything. */
 function readMessage(payload: string): unknown {
   try {
     return JSON.parse(payload);

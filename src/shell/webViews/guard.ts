@@ -4,20 +4,23 @@ import { WITHOUT_BROWSER_KEYS } from "../pageGuard.ts";
 import { atMost } from "./limits.ts";
 import { tell, type View } from "./views.ts";
 
-/** A world of scripts beside the page's own, which cannot see it. */
+/** The name of the isolated world in which the script runs. Scripts of the page cannot access it. */
 const WORLD = "guard";
 const NAME = `guard-${randomUUID()}`;
 
-/** What the browser would do by itself in a page is done by us, or not at all. Used as text. */
+/**
+ * Turns off what the browser would do by itself in a page, and reports it to the host instead. This function is sent to
+ * the browser as text.
+ */
 function guard(name: string) {
   const tellHost = Reflect.get(globalThis, name) as (text: string) => void;
-  // Before the page hears of it, and only what a person has done: pages can make such events themselves.
+  // Listens before the page does, and only to events of the person: pages can create such events themselves.
   addEventListener("contextmenu", ({ isTrusted }) => isTrusted && tellHost("menu"), { capture: true });
   for (const name of ["pointerdown", "keydown"])
     addEventListener(name, ({ isTrusted }) => isTrusted && tellHost("used"), { capture: true });
   addEventListener("contextmenu", (event) => event.preventDefault());
 
-  // What neither the page nor a field takes, the browser would open in the page's place.
+  // The browser would open a dropped file or address in place of the page, unless the page or a field accepts it.
   function refuse(event: DragEvent) {
     if (event.defaultPrevented || !event.dataTransfer || isForField(event, event.dataTransfer)) return;
     event.dataTransfer.dropEffect = "none";
@@ -33,7 +36,7 @@ function guard(name: string) {
     addEventListener(
       name,
       () => {
-        // Listening anew each time, it comes after all that the page has put there by now.
+        // The listener is added again for each event, so that it runs after all listeners of the page.
         removeEventListener(name, refuse);
         addEventListener(name, refuse);
       },
@@ -41,10 +44,11 @@ function guard(name: string) {
     );
   document.addEventListener("fullscreenchange", () => tellHost(document.fullscreenElement ? "full" : "usual"));
 
-  // The browser itself tells of it later than the page may have asked for something again.
+  // The browser's own event comes so late that the page may already have asked the host for something.
   if (window === window.top) navigation.addEventListener("currententrychange", () => tellHost("moved"));
 
-  // Any other scheme belongs to another program. The browser would put a page about that in this one's place.
+  // Addresses with other schemes open in other programs. The browser would show an error page instead of the current
+  // one.
   const ofPages = ["http:", "https:", "about:", "data:", "blob:", "javascript:"];
   navigation.addEventListener("navigate", (event) => {
     const { url } = event.destination;
@@ -59,12 +63,12 @@ const SCRIPT = `${WITHOUT_BROWSER_KEYS}; (${guard})(${JSON.stringify(NAME)})`;
 
 interface Listeners {
   filledScreen(view: View, isFull: boolean): void;
-  /** Its page has gone elsewhere within its document. */
+  /** Called when the page's address has changed without loading a new document. */
   moved(view: View): void;
 }
 
 export function guardPages(devtools: DevTools, { filledScreen, moved }: Listeners) {
-  const ignore = () => {}; // it has gone meanwhile
+  const ignore = () => {}; // the page has gone meanwhile
   const isAllowed = atMost(20, 1000);
   return {
     binding: NAME,
@@ -81,7 +85,8 @@ export function guardPages(devtools: DevTools, { filledScreen, moved }: Listener
       if (text === "menu") view.isMenuWanted = true;
       else if (url === undefined) filledScreen(view, text === "full");
       else if (what === "led" || !view.hasLeft || view.options.session === "signIn") {
-        // By itself it may do so once: each time somebody is asked. An identity provider's page leads back to us.
+        // Without a click, a page may do this only once, because the person is asked each time. The sign-in page of an
+        // identity provider may always do it: this is how it returns to the client.
         view.hasLeft = true;
         tell(view, "willNavigate", url, from === "page");
       }

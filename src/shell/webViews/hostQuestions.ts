@@ -4,7 +4,7 @@ import { report } from "./report.ts";
 const questions = new Map<number, PromiseWithResolvers<unknown>>();
 let last = 0;
 
-/** The host's thread decides. Fails when it cannot. */
+/** Asks the host's main thread for a decision. Rejects if that fails. */
 export function askHost<Name extends keyof HostQuestions>(
   name: Name,
   ...args: HostQuestions[Name]["args"]

@@ -33,30 +33,32 @@ interface Surroundings {
   scaleFactor(): number;
 }
 
-/** The browser may end and begin anew behind it. */
+/** A view as the host's main thread knows it. It stays when the browser ends and is opened again by the next order. */
 interface HeldView {
   window: ShellWindow;
   options: WebViewOptions;
   place?: WebViewPlace;
   state: WebViewState;
-  /** Once the browser that runs now knows it. */
+  /** Resolves when the running browser has opened the view. Missing if it has not been asked to. */
   opened?: Promise<void>;
-  /** It is on its way into another window, whose page is told of this when it is there. */
+  /**
+   * Events that are kept while the view moves into another window. That window's page gets them when it takes the view.
+   */
   missed?: [WebViewState, AnyWebViewEvent][];
 }
 
-/** Nobody may come for it. */
+/** The most events that are kept, because it may happen that no window takes the view. */
 const MOST_MISSED = 1000;
 const NOTHING_LOADED: WebViewState = { url: "", title: "", canGoBack: false, canGoForward: false };
 
-/** Foreign pages in our windows. Their browser starts with the first of them. */
+/** Foreign pages inside our windows. Their browser is started when the first one is opened. */
 export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: Surroundings) {
   const views = new Map<WebViewId, HeldView>();
   const followed = new WeakSet<ShellWindow>();
   const questions = new Map<number, PromiseWithResolvers<unknown>>();
   let worker: Worker | undefined;
   let ended = Promise.resolve();
-  /** What somebody has left behind goes before the next page opens. */
+  /** Resolves when the data of the last person has been removed. No page opens before that. */
   let cleared = Promise.resolve();
   let judges: WebJudges | undefined;
   let listener: ((window: ShellWindow, key: WindowKey) => void) | undefined;
@@ -178,7 +180,7 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
         if (view.window === window && hasGone(view)) webViews.operate(window, id, ["close"]).catch(() => {});
     };
     window.on("closed", () => closeViews(() => true));
-    // The page that had opened them has gone, and the next one may come for others.
+    // The page that had opened these views was loaded again and no longer knows them. Views that are moving here stay.
     window.on("dom-ready", () => closeViews(({ missed }) => !missed));
   }
 
@@ -215,7 +217,7 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
       view.window = window;
       view.place = undefined;
       follow(window);
-      if (!view.opened) return; // its browser has ended: the next order opens it there
+      if (!view.opened) return; // the browser has ended, and the next order opens the view in the new window
       await view.opened;
       await ask("move", id, await handleOf(window));
       if (view.place) order("place", id, view.place);
@@ -236,12 +238,12 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
     },
     async operate(window, id, operation) {
       const [name] = operation;
-      // What a page has asked for before it moved is answered from where it was.
+      // Answers to messages of a web page also come from the window in which the view was before.
       const view = name === "send" ? views.get(id) : viewIn(window, id);
       if (!view) throw new Error("The window has no such view");
       if (name === "close") views.delete(id);
       if (name === "close" && !view.opened) return undefined;
-      // Nothing is left of the page that was shown when its browser ended.
+      // After the browser has ended there is no page to reload, so its address is loaded.
       const wanted: AnyWebViewOperation = !view.opened && name === "reload" ? ["load", view.state.url] : operation;
       view.opened ??= openView(id, view);
       await view.opened;
@@ -268,7 +270,7 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
       judges = served;
     },
     async setProxy(proxy) {
-      if (worker) await ask("setProxy", proxy); // a browser that starts asks for it
+      if (worker) await ask("setProxy", proxy); // a browser that is started later asks for the proxy itself
     },
     async setCookies(cookies) {
       await cleared;
@@ -276,7 +278,7 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
       await ask("setCookies", cookies);
     },
     clear() {
-      // Sites keep things in a dozen ways. All of them lie here, and nothing else does.
+      // Sites can store data in many ways, all of which are in this folder. It contains nothing else.
       cleared = quit().then(() => rm(options.profileDir, { recursive: true, force: true, maxRetries: 5 }));
       return cleared;
     },
@@ -292,7 +294,7 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
   };
 }
 
-/** Of a file that is saved: any name will do, and its own kind is offered. */
+/** The filters for saving a file: any name, or only names with the file's own extension. */
 function filtersFor(name: string): FileFilter[] {
   const [, extension] = /\.([^.]+)$/.exec(name.toLowerCase()) ?? [];
   const own = extension && { name: i18n.t("{a}文件", { a: extension }), extensions: [extension] };

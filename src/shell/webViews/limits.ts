@@ -1,4 +1,4 @@
-/** Whether one more may pass. Some pages would say a thing without end, and whoever hears it would do nothing else. */
+/** Limits how often something may happen. Some pages send messages without end, which would keep the host busy. */
 export function atMost(count: number, withinMs: number): () => boolean {
   let left = count;
   let since = 0;

@@ -3,7 +3,10 @@ import type { DevTools, NavigationHistory } from "../devtools.ts";
 import { tell, type View, viewOfSession } from "./views.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
-/** Of the browser's own pages about a failure, those about certificates too. They tell of themselves half read. */
+/**
+ * Reads the name of the failure from the browser's error page, also from those about certificates. The page is reported
+ * before it is complete, so the script waits for the name.
+ */
 const ERROR_NAME = `new Promise((found) => {
   const look = (triesLeft) => {
     const name = document.querySelector(".error-code, #error-code")?.textContent;
@@ -12,13 +15,13 @@ const ERROR_NAME = `new Promise((found) => {
   };
   look(200);
 })`;
-/** Where a page names none, its site may have the usual one. */
+/** Finds the icons of a page. If it names none, its site may have one at the usual address. */
 const ICONS = `(() => {
   const named = [...document.querySelectorAll("link[rel~=icon i]")].map(({ href }) => href).slice(-8);
   return named.length > 0 || !/^https?:/.test(origin) ? named : [origin + "/favicon.ico"];
 })()`;
 
-/** Tells what becomes of the pages that are loaded. */
+/** Reports how the pages of views are loaded. */
 export function followLoading(devtools: DevTools, shownAgain: (view: View) => void) {
   const ofTop = (frame: string, session: string | undefined) => {
     const view = viewOfSession(session);
@@ -30,7 +33,7 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
       { expression, returnByValue: true, awaitPromise: true },
       view.page?.session,
     );
-    return asked.then(({ result }) => result.value).catch(() => undefined); // it has gone meanwhile
+    return asked.then(({ result }) => result.value).catch(() => undefined); // the page has gone meanwhile
   };
 
   devtools.on("Page.frameStartedNavigating", ({ frameId, navigationType }, session) => {
@@ -52,7 +55,7 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
     view.state = { ...view.state, url: frame.url };
     view.arrival = view.arrival
       .then(() => readHistory(view))
-      .catch(() => {}) // it has gone meanwhile
+      .catch(() => {}) // the page has gone meanwhile
       .then(() => tell(view, "committed", frame.url));
   });
 
@@ -94,14 +97,14 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
     const { currentIndex, entries } = await historyOf(view);
     const canGoBack = currentIndex > 0;
     if (canGoBack && entries[0]?.url.startsWith(KEEPER_ORIGIN)) {
-      // Nobody goes back to our empty page.
+      // Our own empty page is removed from the history, so that the person cannot go back to it.
       await devtools.send("Page.resetNavigationHistory", {}, view.page?.session).catch(() => {});
       return readHistory(view);
     }
     view.state = { ...view.state, canGoBack, canGoForward: currentIndex < entries.length - 1 };
   }
 
-  /** A document tells of itself before the browser counts it as there. */
+  /** The page's history. The browser adds a document only after it has reported it, so this waits until it is there. */
   async function historyOf(view: View, triesLeft = 50): Promise<NavigationHistory> {
     const asked = devtools.send("Page.getNavigationHistory", {}, view.page?.session);
     const history = await asked.catch(() => ({ currentIndex: 0, entries: [] }));
@@ -112,7 +115,10 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
   }
 }
 
-/** The browser writes "net::" before it in some places, and goes on looking for the cause where a name is not known. */
+/**
+ * The name of the failure in one form. In some places the browser writes "net::" before it, and for an unknown site
+ * name it shows the state of its own diagnosis.
+ */
 function netName(written: string): string {
   if (written.startsWith("DNS_PROBE")) return "ERR_NAME_NOT_RESOLVED";
   return written.replace("net::", "").trim() || "ERR_FAILED";

@@ -1,12 +1,15 @@
 import type { DevTools } from "../devtools.ts";
 import type { View } from "./views.ts";
 
-/** The browser shows a page's message boxes over the page, and names its site. What nobody sees is answered here. */
+/**
+ * The browser shows message boxes of a page itself, with the name of the site. Boxes of pages that nobody can see are
+ * answered here.
+ */
 export function followDialogs(devtools: DevTools, viewOf: (session: string | undefined) => View | undefined) {
   devtools.on("Page.javascriptDialogOpening", ({ type }, session) => {
     if (viewOf(session)) return;
-    // The page has been closed, or is a window that nobody has seen yet.
+    // The page was closed, or its window has not been shown yet.
     const accept = type === "beforeunload";
-    devtools.send("Page.handleJavaScriptDialog", { accept }, session).catch(() => {}); // it has gone meanwhile
+    devtools.send("Page.handleJavaScriptDialog", { accept }, session).catch(() => {}); // the page has gone meanwhile
   });
 }

@@ -12,9 +12,9 @@ interface Surroundings {
   show(window: XWindow): void;
 }
 
-/** The browser's developer tools. Of all that it opens, their windows alone show beside ours. */
+/** Opens the browser's developer tools. They are the only windows of this browser that are shown beside ours. */
 export function createPageTools({ devtools, windowCalled, show }: Surroundings) {
-  /** Pages open windows too, and may call them what they like: this one gets a name that none can guess. */
+  /** Finds the window of the developer tools by a random title, because other windows could have any other title. */
   async function windowOf(targetId: string): Promise<XWindow> {
     const name = randomUUID();
     const found = windowCalled(name);
@@ -23,7 +23,7 @@ export function createPageTools({ devtools, windowCalled, show }: Surroundings) 
       devtools.send("Runtime.evaluate", { expression: `void (document.title = "${title}")` }, sessionId);
     let window: XWindow | undefined;
     while (window === undefined) {
-      await call(name); // they give themselves another one while they load
+      await call(name); // repeated, because the tools change their title while they load
       window = await Promise.race([found, sleep(CALLED_EVERY_MS, undefined)]);
     }
     await call("DevTools");
@@ -33,12 +33,13 @@ export function createPageTools({ devtools, windowCalled, show }: Surroundings) 
   return {
     async open(page: PageWindow): Promise<void> {
       const { targetId } = await devtools.send("Target.openDevTools", { targetId: page.target });
-      if (page.tools === targetId) return; // they are open
+      if (page.tools === targetId) return; // they are open already
       page.tools = targetId;
       show(await windowOf(targetId));
     },
     async close({ tools }: PageWindow): Promise<void> {
-      if (tools) await devtools.send("Target.closeTarget", { targetId: tools }).catch(() => {}); // closed by hand
+      // the person may have closed them
+      if (tools) await devtools.send("Target.closeTarget", { targetId: tools }).catch(() => {});
     },
   };
 }

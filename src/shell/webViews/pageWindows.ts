@@ -3,32 +3,37 @@ import type { DevTools } from "../devtools.ts";
 import type { XWindow } from "../xConnection.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
-/** Windows without tabs say at their top where their page is, unless they are of the browser's usual session. */
+/**
+ * The height of the address bar. The browser shows one in windows without tabs that do not belong to its default
+ * session.
+ */
 export const ADDRESS_HEIGHT = 35;
 
-/** A page with its window, by the names that the browser and the display have for them. */
+/** A page and its window, with the ids that browser and display use for them. */
 export interface PageWindow {
   target: string;
   session: string;
   window: XWindow;
-  /** In pixels, of what the window has above its page. */
+  /** The height in pixels of what the window shows above the page. */
   barHeight: number;
-  /** By the browser's name, those that were opened last. */
+  /** The browser's id of the page's developer tools that were opened last. */
   tools?: string;
 }
 
 interface Surroundings {
   devtools: DevTools;
   windowCalled(title: string): Promise<XWindow>;
-  /** The browser has this page, and lets it go on only when it hears all that it has to. */
+  /**
+   * Resolves with the page's session when all scripts have been added to it. The page waits for that before it runs.
+   */
   equipped(target: string): Promise<string>;
 }
 
 export type PageWindows = Awaited<ReturnType<typeof createPageWindows>>;
 
 /**
- * Makes windows for foreign pages. Any page may open windows at the same moment, so each of ours gets a name that no
- * page can guess: both its address and its title.
+ * Makes windows for foreign pages. Pages can open windows at the same time, so each of ours has a random name as
+ * address and title by which it is recognised.
  */
 export async function createPageWindows({ devtools, windowCalled, equipped }: Surroundings) {
   const targets = new Map<string, (target: string) => void>();
@@ -39,14 +44,17 @@ export async function createPageWindows({ devtools, windowCalled, equipped }: Su
   if (!first) throw new Error("The browser of foreign pages has no window");
   const keeper = await equipped(first.targetId);
 
-  /** Gives the way to the page that comes to be there. */
+  /** A new random address, with a promise for the page that is opened there. */
   function nameAddress() {
     const name = randomUUID();
     const created = new Promise<string>((resolve) => targets.set(name, resolve));
     return { name, url: `${KEEPER_ORIGIN}/${name}`, created };
   }
 
-  /** From a page of ours: one that has no tabs, so that whatever its page opens gets a window of its own. */
+  /**
+   * Opens a window from one of our own pages. Such a window has no tabs, so that each page that is opened from it gets
+   * its own window.
+   */
   async function make(from = keeper): Promise<PageWindow> {
     const { name, url, created } = nameAddress();
     const window = windowCalled(name);
@@ -57,7 +65,10 @@ export async function createPageWindows({ devtools, windowCalled, equipped }: Su
     return { target, session, window: await window, barHeight: 0 };
   }
 
-  /** Another session's first page can only be had with tabs. It goes when it has opened the one that is wanted. */
+  /**
+   * Opens a window in another session. Its first page can only be opened in a window with tabs, which is closed again
+   * after it has opened the real one.
+   */
   async function makeIn(browserContextId: string): Promise<PageWindow> {
     const { url, created } = nameAddress();
     await devtools.send("Target.createTarget", { url, browserContextId, newWindow: true });
@@ -69,7 +80,7 @@ export async function createPageWindows({ devtools, windowCalled, equipped }: Su
     return { ...page, barHeight: Math.round(ADDRESS_HEIGHT * Number(result.value)) };
   }
 
-  /** Its first page was asked for before we could answer. */
+  /** Loads the first page again, because the browser asked for it before requests were answered here. */
   function start() {
     const name = randomUUID();
     targets.set(name, () => {});
@@ -78,7 +89,7 @@ export async function createPageWindows({ devtools, windowCalled, equipped }: Su
 
   return {
     start,
-    /** Where memory runs out any page may go, also one that nobody sees. */
+    /** To be called when a page has crashed. If memory runs out, this can happen to hidden pages too. */
     async crashed(target: string): Promise<void> {
       if (target === first.targetId) await start();
       else if ((await spare)?.target === target) spare = undefined;
@@ -89,12 +100,12 @@ export async function createPageWindows({ devtools, windowCalled, equipped }: Su
       spare = undefined;
       return taken;
     },
-    /** The next page need not wait for its window. */
+    /** Prepares a window in advance, so that the next page opens at once. */
     keepSpare() {
       spare ??= make();
-      spare.catch(() => {}); // the browser has gone
+      spare.catch(() => {}); // fails when the browser has ended
     },
-    /** The document of one of our own empty pages, when it is one that we have opened. */
+    /** The document for one of our own empty pages. Nothing for an address that was not made here. */
     documentFor(path: string, frame: string): string | undefined {
       const name = path.slice(1);
       const opened = targets.get(name);

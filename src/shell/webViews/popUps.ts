@@ -6,7 +6,7 @@ import { tell, type View, viewOfTarget } from "./views.ts";
 import { isWritten, type WrittenWindows } from "./writtenWindows.ts";
 
 const LONGEST_NAME = 200;
-/** Many are never asked for. */
+/** The most entries that are kept, because many windows never load their address. */
 const MOST_WAITING = 20;
 
 interface Surroundings {
@@ -16,11 +16,20 @@ interface Surroundings {
   written: WrittenWindows;
 }
 
-/** A page wants a new window. The client opens it, in the way in which it opens everything. */
+/**
+ * Handles new windows that pages want to open. The browser's own window is refused, and the client opens the address in
+ * a view instead.
+ */
 export function refusePopUps({ devtools, fileForms, targets, written }: Surroundings) {
-  /** What was said of each address, until its window asks for that. Our own spare windows open in between. */
+  /**
+   * The wanted size and title for each address, until the new window asks for it. They are stored by address because
+   * other windows may open in between.
+   */
   const said = new Map<string, NewWebWindow["wants"]>();
-  /** Whose link was clicked with the middle button, or with a key held. The browser forgets it. */
+  /**
+   * The view in which a link was clicked with the middle button or with a modifier key, by the link's address. The
+   * browser does not name the opener of such a window.
+   */
   const clicked = new Map<string, View>();
   devtools.on("Page.frameRequestedNavigation", ({ url, disposition }, session) => {
     const view = viewOfTarget(targets.pageOf(session));
@@ -47,7 +56,8 @@ export function refusePopUps({ devtools, fileForms, targets, written }: Surround
 
   return ({ requestId, frameId: target, request }: PausedRequest) => {
     written.forget(target);
-    // It may have been opened by one that nobody has seen yet.
+    // The opener may be a window that was never shown. Then the window is assigned to the page that had opened that
+    // one.
     let opener = targets.openerOf(target);
     while (opener && !viewOfTarget(opener)) opener = targets.openerOf(opener);
     const url = request.url + (request.urlFragment ?? "");
@@ -77,5 +87,5 @@ function postedForm({ method, headers, postDataEntries = [] }: Request): PostedF
   return { body: body.toString("base64"), contentType, origin: headers.Origin };
 }
 
-/** The browser keeps to itself what is in them. */
+/** Whether the form contains files. The browser does not tell their content. */
 const hasFiles = ({ postDataEntries = [] }: Request) => postDataEntries.some(({ bytes }) => bytes === undefined);

@@ -13,24 +13,24 @@ import type { FileField } from "../protocol.ts";
 import type { ProxyAccount, WebCookie, WebProxy, WebRequest, WebVerdict, WebWish } from "../webSession.ts";
 import type { XWindow } from "../xConnection.ts";
 
-/** What the host's thread tells that of foreign pages. Places are in pixels. */
+/** The orders of the host's main thread to the thread of foreign pages. Positions and sizes are in pixels. */
 export interface WebOrders {
-  /** With a page that is there already, by the name of its window in "windowWritten". */
+  /** `written` is the browser's id of a page that is open already, as reported by "windowWritten". */
   open: [id: WebViewId, ours: XWindow, options: WebViewOptions, written?: string];
   place: [id: WebViewId, place: WebViewPlace];
-  /** Into another of our windows. */
+  /** Moves the view into another of our windows. */
   move: [question: number, id: WebViewId, ours: XWindow];
   operate: [question: number, id: WebViewId, operation: AnyWebViewOperation];
   lend: [id: WebViewId, place: FramePlace, address: string, path: string];
-  /** Answers a page's file field. */
+  /** Sets the files of a page's file field. */
   setFiles: [session: string | undefined, field: number, files: string[]];
-  /** Where to, or nowhere. */
+  /** The chosen path for a download, or nothing if the person has cancelled it. */
   saveDownload: [guid: string, place: string | undefined];
-  /** Somebody uses this window's own page: the keys are its again. */
+  /** Gives the keyboard focus back to the window's own page. */
   takeKeys: [ours: XWindow];
   setProxy: [question: number, proxy: WebProxy];
   setCookies: [question: number, cookies: readonly WebCookie[]];
-  /** The answer to what this thread has asked. */
+  /** The answer to a question of this thread. */
   decided: [question: number, answer: { value: unknown } | { failure: string }];
   quit: [];
 }
@@ -41,15 +41,15 @@ export interface WebReports {
   visitEnded: [id: WebViewId];
   filesAsked: [id: WebViewId, session: string | undefined, field: FileField];
   saveAsked: [id: WebViewId, guid: string, name: string];
-  /** Its page has opened a window and writes there itself. */
+  /** A page has opened a window and writes its content itself. */
   windowWritten: [id: WebViewId, target: string, url: string];
   keyPressed: [id: WebViewId, key: WindowKey];
   answered: [question: number, answer: { value: unknown } | { failure: string }];
-  /** The browser of foreign pages has gone, and all views with it. */
+  /** The browser of foreign pages has ended, and all its pages are gone. */
   ended: [];
 }
 
-/** What the host decides for web pages. */
+/** The decisions about web pages that the host makes. */
 export interface HostQuestions {
   judge: { args: [request: WebRequest]; answer: WebVerdict };
   proxyAccount: { args: [origin: string]; answer: ProxyAccount | undefined };

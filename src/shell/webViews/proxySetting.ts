@@ -7,7 +7,7 @@ const EXTENSION = join(import.meta.dirname, "proxy");
 const LOOK_AGAIN_MS = 20;
 const TRIES = 250;
 
-/** Changes the proxy of the running browser: the next request goes through it. */
+/** Changes the proxy of the running browser, beginning with the next request. Only an extension can do this. */
 export function createProxySetting(devtools: DevTools) {
   let script: Promise<string> | undefined;
 
@@ -15,7 +15,7 @@ export function createProxySetting(devtools: DevTools) {
     const { id } = await devtools.send("Extensions.loadUnpacked", { path: EXTENSION });
     let session: string | undefined;
     for (let tries = 0; tries < TRIES; tries++) {
-      // As long as somebody is attached it does not end by itself.
+      // The browser does not end the extension while a session is attached.
       session ??= await attach(`chrome-extension://${id}/`);
       if (session && (await hasStarted(session))) return session;
       await sleep(LOOK_AGAIN_MS);

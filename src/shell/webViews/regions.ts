@@ -20,14 +20,14 @@ const NOTHING = 0;
 const INPUT_ONLY = 2;
 const LARGEST_SIDE = 32767;
 const TO_PARENT = 2;
-/** The wheel counts as further buttons, and turns without taking the keys. */
+/** The buttons that give the focus to a page. Further buttons belong to the wheel. */
 const BUTTONS = [1, 2, 3];
-/** Until the page has painted, what lies below is seen, not an empty ground. */
+/** The window has no background, so that there is no empty area before the page has painted. */
 const WITHOUT_GROUND = { backgroundPixmap: NOTHING };
-/** The window itself has the focus now, not one that lies in it. */
+/** Kinds of focus events that mean that the window itself has received the focus, not one inside it. */
 const GOT_ITSELF = [0, 2, 3];
 
-/** Keys of the client's own, whatever a page would do with them. */
+/** The client's own keys, which work in foreign pages too. */
 const WINDOW_KEYS: Record<string, WindowKey | "leave"> = {
   "Ctrl+W": "close",
   F5: "reload",
@@ -41,22 +41,25 @@ const WINDOW_KEYS: Record<string, WindowKey | "leave"> = {
   F6: "leave",
 };
 
-/** A part of one of our windows in which the window of a foreign page lies. */
+/** An area of one of our windows that shows the window of a foreign page. */
 export interface Region {
-  /** The host's own window. What is cut out of it shows our page. */
+  /** The window around the page. Parts that our own page covers are cut out of it. */
   readonly frame: XWindow;
   ours: XWindow;
-  /** Lies over the page while the keys of our window pass by it. Nobody sees it. */
+  /**
+   * An invisible window above the page. It is shown while keys are pressed that belong to our own page, because the
+   * display would send them to the page at the pointer.
+   */
   readonly lid: XWindow;
   page?: XWindow;
-  /** Of what the page's window has above the page: the region cuts it off. */
+  /** The height of what the page's window shows above the page. The frame hides it. */
   barHeight: number;
-  /** The bar has gone then. */
+  /** Whether the page fills the screen. Its window has no bar then. */
   isFull: boolean;
   hasKeys: boolean;
-  /** Somebody has turned to the page before it is seen, or a dialog of ours has the keys for as long as it is open. */
+  /** Whether the page gets the focus later: when it is visible, or when a dialog of ours has closed. */
   awaitsKeys: boolean;
-  /** A dialog of ours is open. */
+  /** Whether a dialog of ours is open, which keeps the focus. */
   isBarred: boolean;
   bounds: Bounds;
   isMapped: boolean;
@@ -64,18 +67,18 @@ export interface Region {
 
 interface Listeners {
   keyPressed(region: Region, key: WindowKey): void;
-  /** Its page has the keys from now on. */
+  /** Called when the page has received the keyboard focus. */
   entered(region: Region): void;
 }
 
-/** Lays foreign pages into our windows, and leads clicks and keys to them. */
+/** Places foreign pages inside our windows and sends clicks and keys to them. */
 export class Regions {
   readonly #x: XClient;
   readonly #shape: Shape;
   readonly #atoms: Atoms;
   readonly #regions = new Map<XWindow, Region>();
   readonly #listeners: Listeners;
-  /** By code and modifiers. */
+  /** The client's own keys, by key code and modifiers. */
   readonly #keys = new Map<string, WindowKey | "leave">();
   readonly #held = new HeldKey();
 
@@ -98,11 +101,11 @@ export class Regions {
       else if (event.type === EVENT.buttonPress) this.#pressed(event.wid, event.time);
       else if (event.type === EVENT.focusIn && GOT_ITSELF.includes(event.detail)) this.#handOn(event.wid);
       else if (event.type === EVENT.mapRequest) client.MapWindow(event.wid);
-      // What a page wants to do with its place and size comes here too, and ends here.
+      // Requests of a page to change its own place or size also arrive here and are ignored.
     });
   }
 
-  /** Comes back when the display knows the region. */
+  /** Resolves when the display has created the window. */
   async open(ours: XWindow): Promise<Region> {
     const frame = this.#x.AllocID();
     const { ButtonPress, FocusChange, SubstructureRedirect } = x11.eventMask;
@@ -112,7 +115,8 @@ export class Regions {
     this.#x.ChangeWindowAttributes(frame, { eventMask: SubstructureRedirect });
     for (const button of BUTTONS)
       this.#x.GrabButton(frame, 0, ButtonPress, FREEZE, GO_ON, NOTHING, NOTHING, button, ANY_MODIFIER);
-    // The window manager gives the keys to our window after each click, and when the person comes back to it.
+    // The window manager gives the focus to our window after each click and when the person returns to it. Then it is
+    // passed on to the page.
     this.#x.ChangeWindowAttributes(ours, { eventMask: FocusChange });
     await ask((reply) => this.#x.GetGeometry(frame, reply));
     const bounds = { x: 0, y: 0, width: 1, height: 1 };
@@ -124,7 +128,7 @@ export class Regions {
     return region;
   }
 
-  /** Into another of our windows, with the page that lies in it. Nobody sees it until it has its place there. */
+  /** Moves the region with its page into another of our windows. It stays hidden until it is placed there. */
   async move(region: Region, ours: XWindow): Promise<void> {
     this.takeKeys(region.ours);
     this.#x.UnmapWindow(region.frame);
@@ -135,7 +139,7 @@ export class Regions {
     await ask((reply) => this.#x.GetGeometry(region.frame, reply));
   }
 
-  /** The page's window lies in the region already. */
+  /** To be called when the page's window has been put into the region. */
   fill(region: Region, page: XWindow, barHeight: number) {
     region.page = page;
     region.barHeight = barHeight;
@@ -177,7 +181,10 @@ export class Regions {
     else if (region.awaitsKeys) this.turnTo(region);
   }
 
-  /** Written here, as no window manager sees the page's window: else the browser would not let the page back. */
+  /**
+   * Tells the page's window whether it fills the screen. Usually the window manager does this, but it does not manage
+   * this window. Without it the browser would not leave full screen again.
+   */
   fillScreen(region: Region, isFull: boolean) {
     const { page } = region;
     region.isFull = isFull;
@@ -189,14 +196,14 @@ export class Regions {
   #pressed(frame: XWindow, time: number) {
     const region = this.#regions.get(frame);
     if (region) {
-      this.#x.UnmapWindow(region.lid); // a key may still be held
+      this.#x.UnmapWindow(region.lid); // it may still be shown if a key is held
       this.giveKeys(region);
     }
-    // The display stands still until we say where the press goes: to whatever lies under the pointer.
+    // The display waits until we release the click. It then goes to the window at the pointer.
     this.#x.AllowEvents(REPLAY_POINTER, time);
   }
 
-  /** While the page has the keys, those of the client's own are taken from it; while it has not, all are. */
+  /** While the page has the focus, only the client's own keys are taken from it. Otherwise all keys are. */
   #followKeys({ frame, hasKeys }: Region) {
     this.#x.UngrabKey(frame, ANY_KEY, ANY_MODIFIER);
     if (!hasKeys) return this.#x.GrabKey(frame, 0, ANY_MODIFIER, ANY_KEY, GO_ON, FREEZE);
@@ -207,8 +214,8 @@ export class Regions {
   }
 
   /**
-   * The display gives the keys of our window to whatever lies in it under the pointer. So something lies over the page
-   * until no key is held that wants none: then they are our window's.
+   * The display sends keys of our window to the window inside it at the pointer, which may be the foreign page. So the
+   * invisible window is shown above the page until no key is held, and the keys reach our own page.
    */
   #keyPressedIn({ wid, keycode, buttons, time }: XEvent) {
     const region = this.#regions.get(wid);
@@ -219,11 +226,14 @@ export class Regions {
     }
     const key = region?.hasKeys ? this.#keys.get(`${keycode} ${heldModifiers(buttons)}`) : undefined;
     this.#held.press(keycode, region && key && (() => this.#act(region, key)));
-    // In any case: until then the display's whole keyboard may stand still.
+    // Always necessary, because the whole keyboard may wait for this.
     this.#x.AllowEvents(REPLAY_KEYBOARD, time);
   }
 
-  /** The release itself is told to our window's browser alone. */
+  /**
+   * Hides the invisible window when no key is held any more. The release is reported only to our window's browser, so
+   * the keyboard is checked repeatedly.
+   */
   #awaitRelease(region: Region) {
     setTimeout(() => {
       this.#x.QueryKeymap((_, held) => {
@@ -239,13 +249,13 @@ export class Regions {
     else this.#listeners.keyPressed(region, key);
   }
 
-  /** Gives a page the keys that nobody has clicked: at once, or when it is seen. */
+  /** Gives the focus to a page without a click: at once, or as soon as the page is visible. */
   turnTo(region: Region) {
     region.awaitsKeys = !region.page || !region.isMapped || region.isBarred;
     if (region.awaitsKeys) return;
     this.#x.GetInputFocus((_, found) => {
       const lieInOurs = [...this.#regions.values()].filter(({ ours }) => ours === region.ours);
-      // Not while the person uses another program.
+      // The focus is not taken from other programs.
       if (found && [region.ours, ...lieInOurs.map(({ page }) => page)].includes(found.focus)) this.giveKeys(region);
     });
   }
@@ -263,7 +273,7 @@ export class Regions {
     if (hasKeys) this.#listeners.entered(region);
   }
 
-  /** From now on the keys are our own page's again. */
+  /** Gives the focus back to our own page. */
   takeKeys(ours: XWindow) {
     for (const region of this.#regions.values()) {
       if (region.ours !== ours) continue;
@@ -271,7 +281,7 @@ export class Regions {
       if (!region.hasKeys) continue;
       this.#setKeys(region, false);
       this.#x.GetInputFocus((_, found) => {
-        // Not while the person uses another program.
+        // The focus is not taken from other programs.
         if (found?.focus === region.page) this.#x.SetInputFocus(ours, TO_PARENT);
       });
     }

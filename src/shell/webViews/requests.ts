@@ -11,7 +11,10 @@ import { tell, type View, viewOfTarget } from "./views.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 import type { WrittenWindows } from "./writtenWindows.ts";
 
-/** Of whatever kind: browsers look into pictures themselves, and take no script for one. */
+/**
+ * The headers for any kind of picture. Browsers detect the real format themselves, and with these headers never run the
+ * content as a script.
+ */
 const PICTURE = { "Content-Type": "image/png", "X-Content-Type-Options": "nosniff", "Cache-Control": "no-store" };
 
 interface Surroundings {
@@ -22,11 +25,11 @@ interface Surroundings {
   pageWindows(): PageWindows | undefined;
   verdicts: ReturnType<typeof followVerdicts>;
   viewOfFrame(frame: string): View | undefined;
-  /** The file that a frame may show under an address of ours. */
+  /** The path of the file that a frame may currently show under an address of ours. */
   lentTo(frame: string, address: string): string | undefined;
 }
 
-/** Looks at every document before it is asked for. */
+/** Checks all documents before they are requested. */
 export async function judgeRequests(surroundings: Surroundings) {
   const { devtools, fileForms, targets, written, pageWindows, verdicts, viewOfFrame, lentTo } = surroundings;
   const refusePopUp = refusePopUps({ devtools, fileForms, targets, written });
@@ -51,14 +54,17 @@ export async function judgeRequests(surroundings: Surroundings) {
     else verdicts.goOn(asked);
   });
 
-  /** The page that is there stays. */
+  /** Refuses to send a form again and keeps the current page. */
   function holdForm(requestId: string, view: View) {
     view.holdsForm = false;
-    devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {}); // it was given up
+    // the request was given up
+    devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {});
     tell(view, "formHeld");
   }
 
-  /** By a redirect too a page may lead to another program. The browser would ask about it. */
+  /**
+   * Refuses redirects to addresses of other programs and reports them. The browser would show a question of its own.
+   */
   function followAnswer(
     requestId: string,
     frameId: string,
@@ -72,7 +78,7 @@ export async function judgeRequests(surroundings: Surroundings) {
     const done = isOfPages
       ? devtools.send("Fetch.continueRequest", { requestId })
       : devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
-    done.catch(() => {}); // it was given up
+    done.catch(() => {}); // the request was given up
     const view = viewOfTarget(frameId);
     if (view && next && !isOfPages) tell(view, "willNavigate", next.href, true);
   }
@@ -82,14 +88,14 @@ export async function judgeRequests(surroundings: Surroundings) {
     answerWith(requestId, { "Content-Type": "text/html" }, body);
   }
 
-  /** Without a body the request is refused. */
+  /** Answers a request. Without a body it is refused. */
   function answerWith(requestId: string, headers: Record<string, string>, body: string | undefined) {
     const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }));
     const done =
       body === undefined
         ? devtools.send("Fetch.failRequest", { requestId, errorReason: "AccessDenied" })
         : devtools.send("Fetch.fulfillRequest", { requestId, responseCode: 200, responseHeaders, body });
-    done.catch(() => {}); // it was given up
+    done.catch(() => {}); // the request was given up
   }
 
   async function showFile(requestId: string, path: string | undefined) {
@@ -97,7 +103,10 @@ export async function judgeRequests(surroundings: Surroundings) {
     answerWith(requestId, PICTURE, picture || undefined);
   }
 
-  /** To hold one costs some milliseconds: all are held only where all have to be changed. */
+  /**
+   * Chooses which requests are held for a decision. Each takes some milliseconds longer, so all of them are held only
+   * if each has to be changed.
+   */
   async function hold(isAll: boolean): Promise<void> {
     const sdk = { urlPattern: `*://${customizationConfig.scriptSdkHost}/*`, resourceType: "Script" };
     const local = { urlPattern: `${LOCAL_ID_PREFIX.toLowerCase()}*` };
@@ -110,7 +119,10 @@ export async function judgeRequests(surroundings: Surroundings) {
   return hold;
 }
 
-/** Pages written for the public service take the script by which they call the client from there. */
+/**
+ * Whether the address is the public service's script for calling the client. Pages that were written for that service
+ * load it from there.
+ */
 function isScriptSdk(url: string): boolean {
   const { host, pathname } = new URL(url);
   return host === customizationConfig.scriptSdkHost && pathname.startsWith("/open/js/");

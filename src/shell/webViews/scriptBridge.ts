@@ -1,4 +1,4 @@
-/** One-way messages between a document and the page of ours that holds its view. */
+/** Sends and receives messages between a document and our page that shows it. */
 interface Road {
   send(message: object): void;
   hear(listener: (message: Answer) => void): void;
@@ -15,8 +15,8 @@ interface Answer {
 type Callback = (result: unknown) => void;
 
 /**
- * What web apps find as `MivoraJSBridge`. It runs in every document before the site's own scripts, as text: it may use
- * nothing from outside itself.
+ * Installs `MivoraJSBridge`, the interface for web apps. The function runs in each document before the site's own
+ * scripts. It is sent to the browser as text, so it can use nothing from outside itself.
  */
 export function installScriptBridge({ send, hear }: Road): void {
   const invokes = new Map<number, Callback>();
@@ -24,7 +24,7 @@ export function installScriptBridge({ send, hear }: Road): void {
   let invokeSeq = 0;
   let onSeq = 0;
 
-  /** Functions cannot cross, and an app may have meant one for nothing. */
+  /** Functions cannot be sent, and some apps pass them where none is expected. */
   const sendPlain = (message: object) =>
     send(Object.fromEntries(Object.entries(message).filter(([, value]) => typeof value !== "function")));
 
@@ -49,12 +49,12 @@ export function installScriptBridge({ send, hear }: Road): void {
       if (callback) listeners.set(onSeq, callback);
       sendPlain({ cmdName: "on", jsApiName, onSeq });
     },
-    /** Apps call it, and expect nothing. */
+    /** Some apps call this function, which has never done anything. */
     call(): void {},
   };
   Object.defineProperty(globalThis, "MivoraJSBridge", { value: bridge, writable: true, configurable: true });
 
-  // In the bubbling phase: a page that has a menu of its own has shown it by then.
+  // Runs after the page's own listeners, so that a page with its own menu has already handled the event.
   document.addEventListener("contextmenu", (event) => {
     const { target } = event;
     const selection = getSelection();

@@ -2,12 +2,15 @@ import type { WebViewCookie } from "../../bridge/webView.ts";
 import type { DevTools } from "../devtools.ts";
 import type { View } from "./views.ts";
 
-/** What its page leaves behind goes with each such view: the next may open before the last has closed. */
+/**
+ * Gives views a session of their own, whose cookies and storage are removed when the view closes. They are separate
+ * because a new view may open before the last one has closed.
+ */
 export function createSideSessions(devtools: DevTools, limit: (context: string) => Promise<unknown>) {
   const contexts = new Map<View, Promise<string>>();
 
   async function begin({ options }: View): Promise<string> {
-    // A provider may be out of reach without the proxy.
+    // An identity provider may only be reachable without the proxy.
     const proxy = options.session === "side" ? { proxyServer: "direct://" } : {};
     const { browserContextId } = await devtools.send("Target.createBrowserContext", proxy);
     await limit(browserContextId);

@@ -1,18 +1,18 @@
 import type { DevTools, TargetInfo } from "../devtools.ts";
 
-/** What every page and frame gets before it runs anything of its own. It may go on when this has ended. */
+/** Prepares a page or frame. It starts to run when the returned promise has resolved. */
 type Equip = (session: string, target: TargetInfo) => Promise<void>;
 
 interface Known {
   target: string;
-  /** Of the page that it stands in. */
+  /** The id of the page that contains it. */
   page: string;
   opener: string | undefined;
 }
 
 export type Targets = Awaited<ReturnType<typeof followTargets>>;
 
-/** Holds every page and frame at its very beginning until it has been equipped. */
+/** Stops each new page and frame before it runs anything, until it is prepared. */
 export async function followTargets(devtools: DevTools, equip: Equip, gone: (session: string) => void) {
   const known = new Map<string, Known>();
   const pages = new Map<string, PromiseWithResolvers<string>>();
@@ -34,7 +34,7 @@ export async function followTargets(devtools: DevTools, equip: Equip, gone: (ses
       hold(sessionId);
     }
     await equipped;
-    // Whatever it is: the page that has opened it stands still until it may go on.
+    // This applies to every kind of target, because the page that has created it waits too.
     devtools.send("Runtime.runIfWaitingForDebugger", {}, sessionId).catch(() => {});
     if (isPage) pageSession(targetId).resolve(sessionId);
   });
@@ -49,15 +49,15 @@ export async function followTargets(devtools: DevTools, equip: Equip, gone: (ses
   const hold = (session?: string) =>
     devtools
       .send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }, session)
-      .catch(() => {}); // it has gone meanwhile
+      .catch(() => {}); // the page has gone meanwhile
   await hold();
 
   return {
     equipped: (target: string) => pageSession(target).promise,
     isPage: (target: string) => pages.has(target),
-    /** The page that has opened this one, if any has. */
+    /** The page that has opened this one, if there is one. */
     openerOf: (target: string) => [...known.values()].find((one) => one.target === target)?.opener,
-    /** The page that a session belongs to, be it that of one of its frames. */
+    /** The page to which a session belongs. Frames have sessions of their own. */
     pageOf: (session: string | undefined) => known.get(session ?? "")?.page,
   };
 }

@@ -4,19 +4,19 @@ import { ask, readText, type XWindow } from "../xConnection.ts";
 
 const PROPERTY_CHANGED = 28;
 const DESTROYED = 17;
-/** Some pages never stop changing it. */
+/** Limits how often a title is read, because some pages change it all the time. */
 const PACE = { everyMs: 200, atOnce: 5 };
 
 export type Titles = Awaited<ReturnType<typeof followTitles>>;
 
-/** The titles of pages, as their windows have them on the display: the browser's own word comes late. */
+/** Follows the titles of pages by the titles of their windows. The browser itself reports them late. */
 export async function followTitles(client: XClient, changed: (window: XWindow, title: string) => void) {
   const name = await ask<number>((reply) => client.InternAtom(false, "_NET_WM_NAME", reply));
   const wanted = new Map<string, (window: XWindow) => void>();
 
   async function read(window: XWindow) {
     const title = await readText(client, window, name);
-    const [called = ""] = title.split(" "); // windows with a tool bar name their browser too
+    const [called = ""] = title.split(" "); // windows with a tool bar have the browser's name after the title
     const found = wanted.get(called);
     wanted.delete(called);
     if (found) found(window);
@@ -30,9 +30,9 @@ export async function followTitles(client: XClient, changed: (window: XWindow, t
   });
 
   return {
-    /** The window whose page calls itself so. */
+    /** Resolves with the window that gets this title. */
     windowCalled: (title: string) => new Promise<XWindow>((found) => wanted.set(title, found)),
-    /** Of a window that has had its title for longer than anybody has listened. */
+    /** Reads the title of a window that may have been set before anybody listened. */
     tellTitle: read,
     watch(window: XWindow) {
       const { PropertyChange, StructureNotify } = x11.eventMask;

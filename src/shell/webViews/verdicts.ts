@@ -11,22 +11,25 @@ const GO_ON: WebVerdict = { kind: "goOn" };
 interface Asked extends Pick<WebRequest, "url" | "kind" | "headers"> {
   requestId: string;
   method: string;
-  /** Neither the host nor the proxy has a part in it. */
+  /**
+   * Whether the request belongs to a separate session, to which neither decisions of the host nor the proxy's mark
+   * apply.
+   */
   isSide: boolean;
 }
 
 interface Surroundings {
   devtools: DevTools;
   fileForms: ReturnType<typeof followFileForms>;
-  /** Of the proxy in force. */
+  /** The text with which requests are marked for the current proxy. */
   mark(): string | undefined;
-  /** A proxy finds the sites, not this machine. */
+  /** Whether a proxy is used. Then the proxy finds the sites, not this machine. */
   isThereProxy(): boolean;
-  /** The view goes to another site. */
+  /** Called when the view goes to another site. */
   leaving(view: View): void;
 }
 
-/** Has the host decide on each request that is held, and does what it says. */
+/** Asks the host about each held request and carries out its decision. */
 export function followVerdicts({ devtools, fileForms, mark, isThereProxy, leaving }: Surroundings) {
   const ignore = () => {}; // the request was given up
 
@@ -43,7 +46,8 @@ export function followVerdicts({ devtools, fileForms, mark, isThereProxy, leavin
     const posted = post && { "Content-Type": post.contentType, ...(post.origin && { Origin: post.origin }) };
     const changes = { ...given, ...posted, ...own, ...marks };
     if (Object.keys(changes).length === 0) return devtools.send("Fetch.continueRequest", { requestId }).catch(ignore);
-    // Whatever is given here goes along with every redirect, also to strangers.
+    // Headers that are set here are also sent after a redirect, even to other sites. So the `Referer` contains only the
+    // origin.
     const from = URL.parse(headers.Referer ?? "");
     const all = { ...headers, ...(from && { Referer: `${from.origin}/` }), ...changes };
     const changed = {
@@ -56,7 +60,8 @@ export function followVerdicts({ devtools, fileForms, mark, isThereProxy, leavin
 
   const hasAccount = new Set<string>();
   devtools.on("Fetch.authRequired", async ({ requestId, authChallenge: { source, origin } }) => {
-    // Asked once more, it did not take the account. A site that wants one gets none: it says so in its own page.
+    // A second question means that the proxy has refused the account. Sites get no account at all and show their own
+    // message.
     const isFirst = source === "Proxy" && !hasAccount.delete(requestId);
     const account = isFirst ? await askHost("proxyAccount", origin).catch(() => undefined) : undefined;
     if (account) hasAccount.add(requestId);
@@ -77,7 +82,7 @@ export function followVerdicts({ devtools, fileForms, mark, isThereProxy, leavin
     ]);
     switch (verdict.kind) {
       case "redirect":
-        // A form is not for the page that comes between.
+        // Status 303 makes the browser load the page without sending the form there.
         return answer(requestId, 303, { Location: verdict.url });
       case "answer": {
         const fields = { "Content-Type": verdict.contentType, "Access-Control-Allow-Origin": "*" };
@@ -88,7 +93,7 @@ export function followVerdicts({ devtools, fileForms, mark, isThereProxy, leavin
         if (view && verdict.closesView) tell(view, "closeAsked");
         return;
     }
-    // The browser keeps what stands in a page from this machine, but would let a whole page go there.
+    // The browser protects this machine from requests inside a page, but not from a page that is opened directly.
     if (isLocal) return devtools.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" }).catch(ignore);
     if (view && URL.parse(currentUrl)?.origin !== new URL(url).origin) leaving(view);
     if (view?.loads === loads && view) view.loads = undefined;

@@ -8,25 +8,28 @@ export interface View {
   readonly id: WebViewId;
   readonly options: WebViewOptions;
   readonly region: Region;
-  /** Nothing once the page has closed itself. */
+  /** Missing when the page has closed itself or has crashed. */
   page: PageWindow | undefined;
   state: WebViewState;
-  /** What its next document is to be asked for with. */
+  /** Options for the next document that is loaded. */
   loads?: LoadOptions & { url: string };
-  /** It begins with an empty page of ours, which nobody hears of. */
+  /**
+   * A view begins with an empty page of ours, about which nothing is reported ("nothing"). "nothingYet": the first real
+   * page is being loaded.
+   */
   shows: "nothing" | "nothingYet" | "page" | "failure";
-  /** Ends when our page has heard which page is there by now. What that one says has to wait. */
+  /** Resolves when our page knows which document is shown. Messages of that document wait for it. */
   arrival: Promise<void>;
-  /** How often a person has clicked or typed in it. */
+  /** How often the person has clicked or typed in the page. */
   uses: number;
-  /** How often that was when it heard that somebody wants to close it. */
+  /** The value of `uses` when the page was last told that it may close. */
   closedAt?: number;
-  /** A person has asked for a menu there, and has not got it yet. */
+  /** Whether the person has asked for a menu that has not been shown yet. */
   isMenuWanted?: boolean;
-  /** Since our page has loaded it, it has led to another program. */
+  /** Whether the page has opened another program since it was loaded. */
   hasLeft?: boolean;
   fillsScreen?: boolean;
-  /** It is loaded again, and may not send the form once more that the site has answered with this page. */
+  /** Whether a reload must not send the form again whose answer is the current page. */
   holdsForm?: boolean;
   userAgent?: string;
 }

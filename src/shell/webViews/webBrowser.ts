@@ -1,17 +1,20 @@
-/** The browser of foreign pages: it shares nothing with the client's own, and can do nothing but show pages. */
+/**
+ * The browser for foreign pages. It has its own profile, separate from the browser of the client's windows, and is
+ * restricted to showing pages.
+ */
 import { workerData } from "node:worker_threads";
 import { startBrowser } from "../browserProcess.ts";
 import type { WebWorkerData } from "./protocol.ts";
 
 export const options = workerData as WebWorkerData;
 
-/** Of its own empty pages. No site has it. */
+/** The origin of our own empty pages. No real site can have it. */
 export const KEEPER_ORIGIN = "https://keeper.invalid";
 
 const PREFERENCES = {
-  // Else a link to another program opens a box that blocks the page.
+  // Without this, a link to another program would open a box of the browser that blocks the page.
   policy: {
-    // In every way in which its address can be written.
+    // This machine, in all ways in which its address can be written.
     url_blocklist: ["*", "127.0.0.1", "localhost", "[::1]", "0.0.0.0", "[::]", "[::ffff:7f00:1]", "[::ffff:0:0]"],
     url_allowlist: [
       "http://*",
@@ -28,10 +31,10 @@ const PREFERENCES = {
   ssl: { error_override_allowed: false },
 };
 
-/** As sites and their fields know it, whatever texts the distribution has brought along for the browser itself. */
+/** The languages that sites are told, whatever language the browser itself has. */
 const LANGUAGES = [
   `--accept-lang=${options.language.replace("_", "-")},${options.language.slice(0, 2)}`,
-  "--enable-features=LangAttributeAwareFormControlUI", // dates are written as on the rest of the page
+  "--enable-features=LangAttributeAwareFormControlUI", // date fields use the language of the page
 ];
 
 export const browser = startBrowser({

@@ -12,10 +12,13 @@ export const PERMISSIONS: readonly WebPermission[] = [
   "notifications",
 ];
 
-/** Known to our script alone. Pages would gain nothing by it: it only says that an answer has come. */
+/**
+ * The name of the function by which our script asks. Pages could gain nothing from it, because it only reports that an
+ * answer has arrived.
+ */
 const NAME = `wish-${randomUUID()}`;
 
-/** Runs before a page's own scripts: a call that needs a permission waits until the host has heard of it. */
+/** Runs before a page's own scripts. Functions that need a permission wait until the host has decided. */
 const SCRIPT = `{
   const ask = globalThis[${JSON.stringify(NAME)}];
   delete globalThis[${JSON.stringify(NAME)}];
@@ -64,7 +67,7 @@ const SCRIPT = `{
   });
 }`;
 
-/** What a site may use beside its own page. Nothing at first: the host decides when its page asks. */
+/** Manages the permissions of sites. At first they have none, and the host decides when a page asks. */
 export function followWishes(devtools: DevTools) {
   const set = (name: WebPermission, setting: "granted" | "denied", origin?: string) =>
     devtools.send("Browser.setPermission", { permission: { name }, setting, origin });
@@ -72,14 +75,14 @@ export function followWishes(devtools: DevTools) {
 
   return {
     binding: NAME,
-    /** To be called for each page and frame before it runs anything. */
+    /** To be called for each page and frame before it runs any script. */
     equip(session: string): void {
-      const ignore = () => {}; // it has gone already
+      const ignore = () => {}; // the page has gone meanwhile
       devtools.send("Runtime.addBinding", { name: NAME }, session).catch(ignore);
       devtools.send("Page.addScriptToEvaluateOnNewDocument", { source: SCRIPT }, session).catch(ignore);
     },
 
-    /** A page, or a frame in it, asks. A frame uses what its page may. */
+    /** Handles the question of a page or of a frame in it. Frames get the permissions of their page. */
     async hear(view: View, payload: string, context: number, session: string | undefined): Promise<void> {
       const [id, wanted] = readWish(payload);
       const origin = URL.parse(view.state.url)?.origin ?? "null";
@@ -96,12 +99,12 @@ export function followWishes(devtools: DevTools) {
       await devtools.send("Runtime.evaluate", { expression, contextId: context }, session).catch(() => {});
     },
 
-    /** The view shows another site by now, or nothing any more: what its page was given ends with the visit. */
+    /** Takes back the permissions when the view shows another site or is closed. */
     async endVisit(view: View): Promise<void> {
       const ended = granted.get(view);
       granted.delete(view);
       if (!ended) return;
-      // Another of its pages may be in the middle of a call.
+      // Another view with the same site may still need them, for example for a call.
       const others = [...granted.values()].filter(({ origin }) => origin === ended.origin);
       const over = [...ended.permissions].filter((name) => !others.some(({ permissions }) => permissions.has(name)));
       await Promise.all(over.map((name) => set(name, "denied", ended.origin)));
@@ -109,7 +112,7 @@ export function followWishes(devtools: DevTools) {
   };
 }
 
-/** Strangers write it. */
+/** Reads a question of a web page, which may contain anything. */
 function readWish(payload: string): [id: number, permissions: WebPermission[]] {
   const given: unknown = JSON.parse(payload);
   const [id, names] = Array.isArray(given) ? given : [];

@@ -6,22 +6,25 @@ import { ADDRESS_HEIGHT, type PageWindow } from "./pageWindows.ts";
 import { report } from "./report.ts";
 import { viewOfTarget } from "./views.ts";
 
-/** Of windows with tabs, before the display's scale. */
+/** The height in units of what a window with tabs shows above the page. */
 const BAR_HEIGHT = 87;
-/** By then a window that goes to an address of its own has asked for that. */
+/** How long to wait before a new window is reported. If it loads an address of its own, it has asked for it by then. */
 const STAYS_AFTER_MS = 300;
-/** However busy the display is. Without its window a page could not be shown, but the one that opens it goes on. */
+/**
+ * How long the opening page waits for the new window to be found. On a busy display this can take long, and without its
+ * window the new page could not be shown.
+ */
 const FOUND_WITHIN_MS = 10_000;
 
 export type WrittenWindows = ReturnType<typeof createWrittenWindows>;
 
-/** No server is asked for such an address. */
+/** Addresses that are not requested from a server. */
 const WRITTEN = /^(?:$|about:blank|blob:)/;
 export const isWritten = (url: string): boolean => WRITTEN.test(url);
 
 /**
- * Runs before a page's own scripts. The browser would make a tab of such a window where it has another one with tabs,
- * but each has to lie in a view of its own. Used as text.
+ * Makes the browser open such pages in separate windows. Otherwise it could open them as tabs, which cannot be moved
+ * into a view. The function is sent to the browser as text and runs before the page's own scripts.
  */
 function openApart(written: RegExp) {
   window.open = new Proxy(window.open, {
@@ -38,7 +41,7 @@ function openApart(written: RegExp) {
     const isBeside = event.button === 1 || event.ctrlKey || event.shiftKey;
     if (event.button === 2 || (!isBeside && ["", "_self", "_parent", "_top"].includes(link.target))) return;
     event.preventDefault();
-    // During a click with a key held the browser makes a tab, whatever is asked for.
+    // During a click with a modifier key the browser always opens a tab, so the window opens after the click.
     setTimeout(() => window.open(link.href, isBeside ? "_blank" : link.target));
   }
   addEventListener("click", follow);
@@ -48,11 +51,12 @@ function openApart(written: RegExp) {
 const SCRIPT = `(${openApart})(${WRITTEN})`;
 
 /**
- * Windows in which the page that has opened them writes itself, such as a bill to be printed. Both share their scripts:
- * a box that waits there unseen would hold up the page too. So the window's page goes into a view as it stands.
+ * Handles windows whose content is written by the page that opens them, such as a bill for printing. Both pages run on
+ * one thread, so a message box in a hidden window would also block the opener. Therefore the new window itself is moved
+ * into a view.
  */
 export function createWrittenWindows(devtools: DevTools, windowCalled: (title: string) => Promise<XWindow>) {
-  /** By the page that opens one next. */
+  /** The address that each page is about to open. */
   const addresses = new Map<string, string>();
   const pages = new Map<string, Promise<PageWindow>>();
 
@@ -65,7 +69,8 @@ export function createWrittenWindows(devtools: DevTools, windowCalled: (title: s
     const { result } = await devtools.send("Runtime.evaluate", { expression, returnByValue: true }, session);
     const found = { target, session, window: await window, barHeight: Math.round(Number(result.value)) };
     const unnamed = `if (document.title === "${name}") document.title = ""`;
-    devtools.send("Runtime.evaluate", { expression: unnamed }, session).catch(() => {}); // it may wait for somebody
+    // the page may be blocked by a message box
+    devtools.send("Runtime.evaluate", { expression: unnamed }, session).catch(() => {});
     return found;
   }
 
@@ -74,21 +79,22 @@ export function createWrittenWindows(devtools: DevTools, windowCalled: (title: s
       if (page) addresses.set(page, url || "about:blank");
     },
     /**
-     * To be called before the window may go on: later its scripts may wait for somebody. It may when this has ended,
-     * not before: what is written there takes away the name by which we find it.
+     * To be called before the page runs, because its scripts may open a message box later. The page has to wait until
+     * this has ended: otherwise it could change its title, by which its window is found.
      */
     async equip(session: string, { type, targetId, openerId = "" }: TargetInfo): Promise<void> {
-      devtools.send("Page.addScriptToEvaluateOnNewDocument", { source: SCRIPT }, session).catch(() => {}); // it has gone
+      // the page has gone meanwhile
+      devtools.send("Page.addScriptToEvaluateOnNewDocument", { source: SCRIPT }, session).catch(() => {});
       const url = addresses.get(openerId);
       const view = viewOfTarget(openerId);
       if (type !== "page" || url === undefined || !view) return;
       addresses.delete(openerId);
       const page = pageOf(targetId, session, view.options.session !== "webview");
       pages.set(targetId, page);
-      await Promise.race([page.catch(() => {}), sleep(FOUND_WITHIN_MS)]); // it may close meanwhile
+      await Promise.race([page.catch(() => {}), sleep(FOUND_WITHIN_MS)]); // the window may close meanwhile
       setTimeout(() => pages.has(targetId) && report("windowWritten", view.id, targetId, url), STAYS_AFTER_MS);
     },
-    /** It has closed, or goes to an address after all. */
+    /** To be called when the window has closed or loads an address of its own. */
     forget: (target: string): void => void pages.delete(target),
     take(target: string): Promise<PageWindow> {
       const page = pages.get(target) ?? Promise.reject(new Error("The window has closed"));
