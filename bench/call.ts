@@ -10,16 +10,19 @@ import { isShown, pageWith } from "./parts/pages.ts";
 import { waitingPage } from "./parts/pool.ts";
 
 const CALLS = 30;
-/** By then all that calls need is loaded. */
+/** The number of calls after which all code for calls is loaded. */
 const USED_TO_IT = 3;
 const TALK_MS = 10_000;
 const TOGETHER = "S:20000001_20000002" as ConversationId;
 
-/** Two people call each other by video again and again: how soon they see each other, what it costs, what it leaves. */
+/**
+ * Two people start video calls again and again. Measures how soon they see each other, what a call costs, and what
+ * remains in memory afterwards.
+ */
 export default async function call(): Promise<Figure[]> {
   const { app: lin } = await startAs("linxiaoyu");
   const { app: chen } = await startAs("chenzhiyuan", { organisation: organisationIn(lin.dataDir) });
-  // A window that is covered whole paints nothing.
+  // The windows are moved apart, because a window that is covered completely is not painted.
   await chen.mainPage().evaluate(() => ipcInvoke("invoke_current_window", { setPosition: [900, 300] }));
   const waiting = await waitingPage(chen);
   await waiting.context().addInitScript(noteFirstPicture);
@@ -47,7 +50,7 @@ export default async function call(): Promise<Figure[]> {
   ];
 }
 
-/** From accepting to the first painted picture of the other one. */
+/** The time from accepting the call to the first painted picture of the other person. */
 async function answerTime(lin: App, chen: App): Promise<number> {
   const params = { convId: TOGETHER, meetingType: 1 } as const;
   await lin.mainPage().evaluate(async (params) => {
@@ -55,23 +58,24 @@ async function answerTime(lin: App, chen: App): Promise<number> {
     ipcSend("setVoipWinId", Reflect.get(opened as object, "showVoipWin"));
   }, params);
   const invitation = await pageWith(chen, "[role=alertdialog]");
-  await waitingPage(chen); // whoever sees who calls takes longer than the next window does
+  await waitingPage(chen); // the time until a person accepts is enough to prepare the next window
   const accepted = Date.now();
   await invitation
     .getByRole("button", { name: "接听", exact: true })
     .evaluate((button: HTMLElement) => button.click())
-    .catch(() => {}); // the window goes with the click
+    .catch(() => {}); // the window closes with the click
   const seen = await (await pageWith(chen, "#bigone")).waitForFunction(() => Reflect.get(globalThis, "firstPicture"));
   return ((await seen.jsonValue()) as number) - accepted;
 }
 
-/** In each window: notes when the other one is first seen in it. */
+/** Runs in each window and notes when the other person is first visible in it. */
 function noteFirstPicture(): void {
   const untouched = document.createElement("canvas").width;
   const look = () => {
     const picture = document.querySelector<HTMLCanvasElement>("#bigone");
     if (!picture || picture.width === untouched) return void requestAnimationFrame(look);
-    requestAnimationFrame(() => Reflect.set(globalThis, "firstPicture", Date.now())); // painted by then
+    // the frame has been painted by then
+    requestAnimationFrame(() => Reflect.set(globalThis, "firstPicture", Date.now()));
   };
   look();
 }

@@ -10,12 +10,12 @@ import { timeFigures } from "./parts/times.ts";
 const ROUNDS = 20;
 const AT_REST_AFTER_MS = 1000;
 
-/** From the wish for a screenshot to the painted picture of the screen, ready to choose from. */
+/** The time from asking for a screenshot to the painted picture of the screen. */
 export default async function capture(): Promise<Figure[]> {
   const { app, page } = await startAs("linxiaoyu");
   await openChat(page, TOGETHER);
   const { middle, colourAt, close } = await openScreen();
-  const place = { x: middle.x, y: middle.y + 290 }; // in the empty text box
+  const place = { x: middle.x, y: middle.y + 290 }; // a place in the empty text box
   const bright = await colourAt(place);
   const isShown = async () => (await colourAt(place)) !== bright;
 
@@ -35,7 +35,7 @@ export default async function capture(): Promise<Figure[]> {
   return timeFigures(times);
 }
 
-/** The window for the next one is made ahead. */
+/** Waits until the window for the next screenshot has been prepared. */
 async function waitingPage(app: App): Promise<void> {
   const isThere = async () =>
     (await app

@@ -10,7 +10,7 @@ import { waitingPage } from "./parts/pool.ts";
 const ROUNDS = 20;
 const AT_REST_AFTER_MS = 600;
 
-/** From the click on a person to their painted card, in the main window and from another one. */
+/** The time from the click on a person to their painted card, in the main window and in another one. */
 export default async function card(): Promise<Figure[]> {
   const { app, page } = await startAs("linxiaoyu");
   await page.getByRole("option", { name: "平台迁移专项组" }).click();
@@ -40,7 +40,7 @@ async function otherWindow(app: App): Promise<Page> {
   }
 }
 
-/** Each time somebody else than before. */
+/** Clicks another person each time. */
 function clickSenders(page: Page): Promise<number[]> {
   return page.evaluate(async (rounds) => {
     const frame = () => new Promise(requestAnimationFrame);
@@ -58,7 +58,7 @@ function clickSenders(page: Page): Promise<number[]> {
       };
       do await frame();
       while (!isShown());
-      // What a frame finds in place it paints; the next one begins after that.
+      // An element that a frame finds is painted in that frame. The next frame begins after that.
       await frame();
       times.push(performance.now() - start);
       await new Promise((resolve) => setTimeout(resolve, 100));
@@ -67,7 +67,7 @@ function clickSenders(page: Page): Promise<number[]> {
   }, ROUNDS);
 }
 
-/** The window comes to the screen with its card drawn. */
+/** Opens the card in a window of its own. The window is shown when the card has been drawn. */
 async function openWindow(page: Page, userId: string): Promise<number> {
   return page.evaluate(async (userId) => {
     const start = performance.now();

@@ -16,13 +16,13 @@ const TEAMS = 20;
 const SEARCHES = 20;
 const MESSAGES = 10;
 const KEY_HELD_MS = 60;
-/** Of 10,000 people. */
+/** A department with 10,000 people. */
 const LARGE = "客户服务中心";
-/** Of 1,999. */
+/** A department with 1,999 people. */
 const PICKED = "联合项目部";
 const ROWS = "[role=treeitem]";
 
-/** The directory of 50,000 people: looked through, searched, and picked from. */
+/** A directory of 50,000 people: opening departments, searching, and choosing people. */
 export default async function directory(): Promise<Figure[]> {
   const organisation = await crowdedOrganisation(PEOPLE);
   makeDepartmentToPick(organisation);
@@ -53,7 +53,7 @@ export default async function directory(): Promise<Figure[]> {
   ];
 }
 
-/** With whoever picks them they are as many as a group may have. */
+/** Adds a department that is exactly as large as a group may be, together with the person who creates the group. */
 function makeDepartmentToPick(file: string): void {
   const organisation = openOrganisation(file);
   organisation.commit((change) => {
@@ -71,7 +71,7 @@ function makeDepartmentToPick(file: string): void {
 const row = (page: Page, name: string): Locator =>
   page.getByRole("treeitem").filter({ has: page.getByText(name, { exact: true }), visible: true });
 
-/** Whoever stands below this row. */
+/** The text of the row below this one. */
 async function childrenOf(row: Locator): Promise<string> {
   return `[id^="${await row.getAttribute("id")}/"]:not(.note)`;
 }
@@ -94,7 +94,7 @@ async function find(page: Page, { typed, names }: Word): Promise<number> {
   return timeTo(page, `[aria-label="搜索结果"] ${ROWS} .user-name`, type, names);
 }
 
-/** The department is read again while Enter is pressed. */
+/** Sends messages by Enter while the department is being loaded. */
 async function sendMeanwhile(page: Page, departmentId: number): Promise<number[]> {
   await tab(page, "消息").click();
   await openChat(page, TOGETHER);

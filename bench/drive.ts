@@ -17,7 +17,10 @@ const ROUNDS = 7;
 const FOLDER = "档案";
 const FILE = "镜像.bin";
 
-/** From the double click on a folder of 5,000 entries to its rows, and from "保存" to the word that a large file is saved. */
+/**
+ * The time from the double click on a folder with 5,000 entries to its rows, and from "保存" to the message that a large
+ * file was saved.
+ */
 export default async function drive(): Promise<Figure[]> {
   const { app, page } = await startAs("linxiaoyu");
   await page.locator("[role=option]").first().waitFor();

@@ -14,11 +14,13 @@ import { openLongChat, typeLetters } from "./typing.ts";
 const MESSAGES = 10_000;
 const LASTS_MS = 10_000;
 
-/** From the key to the painted letter at its worst, while colleagues write 10,000 messages into the open chat. */
+/**
+ * The longest time from a key press to the painted letter while colleagues write 10,000 messages into the open chat.
+ */
 export default async function flood(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-flood-"));
   const { app, page } = await openLongChat(folder);
-  await typeLetters(page, 30); // the first ones compile the page's code
+  await typeLetters(page, 30); // the first letters compile the page's code
   const organisation = openOrganisation(join(folder, "organisation.db"));
 
   let isOver = false;

@@ -11,7 +11,7 @@ import { waitingPage } from "./parts/pool.ts";
 const ROUNDS = 10;
 const AT_REST_AFTER_MS = 600;
 
-/** From the click on "群管理" of a group of 3,000 to its window with every rule, picture and name in it. */
+/** The time from the click on "群管理" in a group of 3,000 people to its complete window. */
 export default async function group(): Promise<Figure[]> {
   const organisation = await crowdedOrganisation();
   const { app, page } = await startAtLogin({ organisation });
@@ -44,7 +44,7 @@ export default async function group(): Promise<Figure[]> {
   ];
 }
 
-/** The clock is that of all pages. */
+/** Pages share one clock, so this time can be compared with that of the click. */
 function whenFilled(page: Page): Promise<number> {
   return page.evaluate(async () => {
     const frame = () => new Promise(requestAnimationFrame);
@@ -55,7 +55,7 @@ function whenFilled(page: Page): Promise<number> {
     };
     do await frame();
     while (!isFilled() || document.hidden);
-    await frame(); // what a frame finds in place it paints
+    await frame(); // an element that a frame finds is painted in that frame
     return performance.timeOrigin + performance.now();
   });
 }

@@ -7,13 +7,13 @@ import { crowdedOrganisation, waitForWholeList } from "./parts/crowd.ts";
 import { waitingPage } from "./parts/pool.ts";
 
 const PEOPLE = 5000;
-/** With those of the longest chat 300,000 messages. */
+/** The number of messages in each chat. Together with the longest chat there are 300,000. */
 const LINES = 50;
 const ROUNDS = 5;
-/** One sign, two, four, Latin letters, one that is in nearly everything, and one that is nowhere. */
+/** Words of different length and frequency: one is in nearly all messages, and one in none. */
 const WORDS = ["会", "会议", "割接方案", "docx", "P99", "的", "麒麟"];
 
-/** Looks for words among 300,000 messages in 5,000 conversations, and in the longest of these. */
+/** Searches 300,000 messages in 5,000 conversations, and then only the longest of these. */
 export default async function history(): Promise<Figure[]> {
   const { app, page: main } = await startAtLogin({ organisation: await crowdedOrganisation(PEOPLE, LINES) });
   await signIn(main, "linxiaoyu");
@@ -44,17 +44,20 @@ async function times(page: Page): Promise<number[]> {
   return all;
 }
 
-/** From the key that makes the tag to the painted hits, or to the words that there are none. */
+/**
+ * The time from the key that creates the search condition to the painted results, or to the message that there are
+ * none.
+ */
 async function timeOf(page: Page, word: string): Promise<number> {
   const field = page.getByRole("combobox", { name: "搜索" });
   await field.fill(word);
-  // Names of groups, which are found too, would push the hits out of sight.
+  // Matching names of groups would otherwise take the place of the results.
   for (let step = 0; step < 3; step++) await field.press("ArrowDown");
   const recorder = await page.evaluateHandle(() => {
     const painted = () =>
       new Promise<void>((resolve) =>
         requestAnimationFrame(() => {
-          // The message comes when the frame is painted.
+          // This message arrives when the frame has been painted.
           const { port1, port2 } = new MessageChannel();
           port1.onmessage = () => resolve();
           port2.postMessage(undefined);
@@ -79,7 +82,7 @@ async function timeOf(page: Page, word: string): Promise<number> {
   });
   await field.press("Enter");
   const time = await recorder.evaluate(({ time }) => time);
-  // The next word is looked for without this one.
+  // Removes the condition before the next search.
   await field.press("Backspace");
   await page.waitForFunction(() => !document.querySelector(".hit-row, .search > [role=status]"));
   return time;

@@ -8,15 +8,18 @@ import { crowdedOrganisation, waitForWholeList } from "./parts/crowd.ts";
 import { scrollDown } from "./parts/scrolling.ts";
 
 const ROWS = "[role=option]";
-/** As fast as a hand turns the wheel, from one picture to the next: each row is drawn whole on its way. */
+/** The distance of each step when the wheel is turned quickly. Each row is completely drawn on its way. */
 const WHEEL_PX = 100;
 const PASSWORD_TYPED_IN_MS = 2000;
 
-/** A person with 5,000 conversations: how soon they are there, how smoothly they scroll, and what they cost. */
+/**
+ * A person with 5,000 conversations: how soon their list is visible, how smoothly it scrolls, and how much memory it
+ * takes.
+ */
 export default async function list(): Promise<Figure[]> {
   const organisation = await crowdedOrganisation();
 
-  // Nobody has written to him yet.
+  // This person has no conversations yet.
   const empty = await startAtLogin({ organisation });
   await signIn(empty.page, "hezijin");
   await empty.page.locator("nav").waitFor();
@@ -42,7 +45,7 @@ export default async function list(): Promise<Figure[]> {
   ];
 }
 
-/** From the first picture of the frame to that of rows with their names and last messages. */
+/** The time from the first paint of the frame to rows with names and last messages. */
 function timeToFirstRows(page: Page): Promise<number> {
   return page.evaluate(
     (rows) =>

@@ -15,10 +15,13 @@ const ROUNDS = 10;
 const AT_REST_AFTER_MS = 5000;
 const CROWDED = "全员大会";
 const HOUR = 3600;
-/** The workbench waits so long for a second click before it opens an application. */
+/** How long the workbench waits for a possible second click before it opens an application. */
 const SECOND_CLICK_MS = 200;
 
-/** 1,000 meetings, the next of which has 300 people: from the tab to the painted home page, and from its card to its details. */
+/**
+ * 1,000 meetings, the next one with 300 people: the time from the tab to the painted home page, and from a meeting's
+ * card to its details.
+ */
 export default async function meetings(): Promise<Figure[]> {
   const organisation = await crowdedOrganisation();
   fill(organisation);

@@ -8,7 +8,9 @@ import type { Figure } from "../scripts/bench.ts";
 
 const SETTLED_AFTER_MS = 5000;
 
-/** All processes of the client with one window against the bare browser's. Both start on data of an earlier run. */
+/**
+ * The memory of the client with one window, compared with the bare browser. Both start with the data of an earlier run.
+ */
 export default async function memory(): Promise<Figure[]> {
   const earlier = await startClient();
   await earlier.quit();
@@ -25,7 +27,10 @@ export default async function memory(): Promise<Figure[]> {
   return [{ figure: "ratio", value: client / browser, unit: "x" }];
 }
 
-/** Memory that processes share counts once: each bears its part. Other browsers that run would bear some too. */
+/**
+ * Memory that several processes share is divided among them. Other running browsers would take a part of it and change
+ * the result.
+ */
 export async function settledMemory(dataDir: string): Promise<number> {
   await sleep(SETTLED_AFTER_MS);
   return processesOf(dataDir).reduce((total, { pid }) => {

@@ -8,10 +8,10 @@ import { openScreen } from "./parts/screen.ts";
 import { timeFigures } from "./parts/times.ts";
 
 const ROUNDS = 20;
-/** Nothing else on the display has this colour. */
+/** A colour that nothing else on the display has. */
 const MARK = 0x12ab34;
 
-/** From the right click on a message to its painted menu. */
+/** The time from the right click on a message to its painted menu. */
 export default async function menu(): Promise<Figure[]> {
   const { app, page } = await startAs("linxiaoyu");
   await openChat(page, TOGETHER);
@@ -19,7 +19,7 @@ export default async function menu(): Promise<Figure[]> {
   const message = messages(page).getByText("改到四点", { exact: true });
   const { x, y } = (await message.boundingBox())!;
   const window = await page.evaluate(() => ({ x: screenX, y: screenY }));
-  // Menus come to the pointer of the display.
+  // Menus open at the display's pointer, so it is moved there.
   const pointer = { x: Math.round(window.x + x + 10), y: Math.round(window.y + y + 10) };
   await movePointer(pointer);
   await message.click({ button: "right" });

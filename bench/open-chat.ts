@@ -5,20 +5,23 @@ import { median, quantile } from "../scripts/statistics.ts";
 import { settledMemory } from "./memory.ts";
 import { crowdedOrganisation, waitForWholeList } from "./parts/crowd.ts";
 
-/** The one with a long past and the one with a crowd are among the newest. */
+/** The number of chats that are opened in turn. The longest chat and the largest group are among them. */
 const CHATS = 16;
 const SWITCHES = 50;
 const LOOKED_AT_FOR_MS = 100;
 const SWITCHES_FOR_MEMORY = 500;
 
-/** From the click on a conversation to its painted messages, and what many switches leave behind. */
+/**
+ * The time from the click on a conversation to its painted messages, and the memory that remains after many switches.
+ */
 export default async function openChat(): Promise<Figure[]> {
   const organisation = await crowdedOrganisation();
   const { app, page } = await startAtLogin({ organisation });
   await signIn(page, "linxiaoyu");
   await waitForWholeList(page);
 
-  // No warming up: a third of the visits are first ones, and the very first brings up the page around them.
+  // Nothing is opened in advance: a third of the chats are opened for the first time, and the very first one also loads
+  // the page around them.
   const [first, ...times] = await switchChats(page, 1 + SWITCHES, LOOKED_AT_FOR_MS);
   const before = await keptMemory(page, app.dataDir);
   await switchChats(page, SWITCHES_FOR_MEMORY, 0);
@@ -32,7 +35,7 @@ export default async function openChat(): Promise<Figure[]> {
   ];
 }
 
-/** Without what the page could give back at any time. */
+/** The memory after garbage collection. */
 async function keptMemory(page: Page, dataDir: string): Promise<number> {
   const devtools = await page.context().newCDPSession(page);
   await devtools.send("HeapProfiler.collectGarbage");
@@ -40,12 +43,12 @@ async function keptMemory(page: Page, dataDir: string): Promise<number> {
   return settledMemory(dataDir);
 }
 
-/** Goes round the newest conversations. */
+/** Opens the newest conversations in turn. */
 function switchChats(page: Page, count: number, pauseMs: number): Promise<number[]> {
   return page.evaluate(
     async ([count, chats, pauseMs]) => {
       const frame = () => new Promise(requestAnimationFrame);
-      /** The last message stands at the end of the view, and all that is in sight is drawn. */
+      /** The last message is at the end of the view, and all visible messages are drawn. */
       const isShown = (old: Element | null | undefined) => {
         const view = document.querySelector("[role=log]");
         const last = [...(view?.querySelectorAll("article") ?? [])].at(-1);
@@ -60,7 +63,7 @@ function switchChats(page: Page, count: number, pauseMs: number): Promise<number
         rows[turn % chats]!.click();
         do await frame();
         while (!isShown(old));
-        // What a frame finds in place it paints; the next one begins after that.
+        // An element that a frame finds is painted in that frame. The next frame begins after that.
         await frame();
         times.push(performance.now() - start);
         await new Promise((resolve) => setTimeout(resolve, pauseMs));

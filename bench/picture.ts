@@ -13,11 +13,11 @@ import { timeFigures } from "./parts/times.ts";
 
 const ROUNDS = 20;
 const [WIDTH, HEIGHT] = [1600, 1200];
-/** Nothing else on the display has this colour. */
+/** A colour that nothing else on the display has. */
 const MARK = 0x12ab34;
 const AT_REST_AFTER_MS = 600;
 
-/** From the double click on a picture to the same picture, painted large in its window. */
+/** The time from the double click on a picture to the same picture painted in its own window. */
 export default async function picture(): Promise<Figure[]> {
   const { app, page } = await startAs("linxiaoyu");
   await openChat(page, TOGETHER);
@@ -25,7 +25,7 @@ export default async function picture(): Promise<Figure[]> {
   const card = page.locator(".picture img").last();
   await card.waitFor();
   const { middle, colourAt, close } = await openScreen();
-  // Where the main window has its list of conversations, beside the card.
+  // A place beside the card, where the main window shows its list of conversations.
   const place = { x: middle.x - 300, y: middle.y };
   const isShown = async () => (await colourAt(place)) === MARK;
 
@@ -45,7 +45,7 @@ export default async function picture(): Promise<Figure[]> {
   return timeFigures(times);
 }
 
-/** A landscape with a mark on its left half. */
+/** Sends a picture of a landscape with a mark on its left half. */
 async function sendPicture(page: Page, path: string): Promise<void> {
   const mark = {
     create: { width: WIDTH / 2, height: HEIGHT, channels: 3, background: `#${MARK.toString(16)}` },

@@ -26,7 +26,9 @@ const LINES = [
   "!location 南门停车场|青禾路 18 号|31.2|121.4",
 ];
 
-/** From the double click on a record of 3,000 messages to its first ones in their window, and scrolling through them. */
+/**
+ * The time from the double click on a forwarded record of 3,000 messages to its first rows, and scrolling through them.
+ */
 export default async function record(): Promise<Figure[]> {
   const { app, page } = await startAs("linxiaoyu");
   await openChat(page, TOGETHER);
@@ -78,7 +80,7 @@ export default async function record(): Promise<Figure[]> {
   ];
 }
 
-/** A hidden window draws no frames: they count from when it is seen. */
+/** Frames are counted from the moment when the window is shown, because a hidden window has none. */
 const firstRows = (viewer: Page) =>
   viewer.evaluate(
     () =>

@@ -21,8 +21,8 @@ const WORKS_FOR_MS = 10_000;
 const BUTTON_PRESS = 4;
 
 /**
- * From a mouse button over the picture of another screen to the changed picture there, and what a screen on which
- * something moves all the time costs both sides.
+ * The time from pressing a mouse button over the picture of a remote screen until that picture changes, and the
+ * processor time on both sides while something moves on the screen.
  */
 export default async function remote(): Promise<Figure[]> {
   const display = await startVirtualDisplay();
@@ -45,7 +45,8 @@ export default async function remote(): Promise<Figure[]> {
   });
 
   const { colourAt, close } = await openScreen();
-  const beside = { x: middle.x + 60, y: middle.y + 60 }; // the other screen's pointer is in the picture
+  // a place beside the pointer of the remote screen, which is part of the picture
+  const beside = { x: middle.x + 60, y: middle.y + 60 };
   const isRed = async () => ((await colourAt(beside)) & 0xff0000) > 0x800000;
   const press = await holdButtonAt(middle);
   const times: number[] = [];
@@ -73,7 +74,7 @@ export default async function remote(): Promise<Figure[]> {
   ];
 }
 
-/** The left button of the display's own mouse. */
+/** Moves the display's pointer there and returns a function that presses or releases its left button. */
 async function holdButtonAt({ x, y }: Point): Promise<(isDown: boolean) => void> {
   const { client } = await promisify(x11.createClient)({});
   const mouse = await new Promise<XTest>((resolve, reject) => {
@@ -83,7 +84,7 @@ async function holdButtonAt({ x, y }: Point): Promise<(isDown: boolean) => void>
   return (isDown) => mouse.FakeInput(isDown ? mouse.ButtonPress : mouse.ButtonRelease, 1, 0, 0, 0, 0);
 }
 
-/** Another program, which changes its colour at each click. The function that comes back has it do so. */
+/** Starts another program that changes its colour at each click. The returned function changes it too. */
 async function openTarget(display: string): Promise<() => void> {
   const { client, screen } = await promisify(x11.createClient)({ display });
   const { root, pixel_width: width, pixel_height: height } = screen[0]!;

@@ -5,7 +5,7 @@ import { median, quantile } from "../scripts/statistics.ts";
 const IN_A_ROW = 2000;
 const AT_ONCE = 1000;
 
-/** From a page to the engine and back. */
+/** The time of a request from a page to the engine and back. */
 export default async function request(): Promise<Figure[]> {
   const page = (await startApp()).mainPage();
   const { times, answered } = await page.evaluate(

@@ -10,10 +10,10 @@ import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { markMessages } from "./parts/crowd.ts";
 
 const MESSAGES = 2000;
-/** About 6,000 pixels a second: as fast as a hand turns the wheel. */
+/** The distance of each step, about 6,000 pixels a second: as fast as a person turns the wheel. */
 const STEP_PX = 100;
 
-/** How long each picture is to be seen while somebody scrolls up through a chat with messages of every kind. */
+/** How long each frame is visible while a person scrolls up through a chat with all kinds of messages. */
 export default async function scroll(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-scroll-"));
   const file = join(folder, "organisation.db");

@@ -7,23 +7,23 @@ import { crowdedOrganisation, waitForWholeList } from "./parts/crowd.ts";
 
 const PEOPLE = 50_000;
 const SEARCHES = 30;
-/** About fifteen keys a second: more than a quick hand. */
+/** The time between keys, about fifteen a second: faster than most people type. */
 const KEY_HELD_MS = 60;
 
-/** What is typed, and who of that sound stands first then. */
+/** What is typed, and the person who is then the first result. */
 export interface Word {
   typed: string;
   names: string[];
 }
 
 interface Search {
-  /** From the last letter to the painted rows. */
+  /** The time from the last letter to the painted results. */
   rows: number;
-  /** From each key to the painted letter. */
+  /** The time from each key to the painted letter. */
   letters: number[];
 }
 
-/** People are looked for by the sound of their names, among 50,000 and in 5,000 conversations. */
+/** Searches for people by the sound of their names, among 50,000 people and in 5,000 conversations. */
 export default async function search(): Promise<Figure[]> {
   const organisation = await crowdedOrganisation(PEOPLE);
   const [first, ...others] = wordsIn(organisation, SEARCHES + 1);
@@ -68,7 +68,7 @@ async function searchFor(page: Page, { typed, names }: Word): Promise<Search> {
     const painted = () =>
       new Promise<void>((resolve) =>
         requestAnimationFrame(() => {
-          // The message comes when the frame is painted.
+          // This message arrives when the frame has been painted.
           const { port1, port2 } = new MessageChannel();
           port1.onmessage = () => resolve();
           port2.postMessage(undefined);

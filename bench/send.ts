@@ -8,11 +8,11 @@ import { openLongChat } from "./typing.ts";
 
 const MESSAGES = 100;
 
-/** From Enter to the painted bubble, with a long chat open. */
+/** The time from Enter to the painted message in a long chat. */
 export default async function send(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-send-"));
   const { app, page } = await openLongChat(folder);
-  await sendMessages(page, "试", 10); // the first ones compile the page's code
+  await sendMessages(page, "试", 10); // the first messages compile the page's code
   const times = await sendMessages(page, "说", MESSAGES);
   await app.quit();
   rmSync(folder, { recursive: true, force: true });
@@ -24,7 +24,7 @@ export async function sendMessages(page: Page, word: string, count: number): Pro
   for (let message = 0; message < count; message++) {
     const text = `${word}${message}`;
     await page.keyboard.insertText(text);
-    // The watch is running before the key comes, however busy the machine is.
+    // The observer runs before the key is pressed, however busy the machine is.
     const watch = await page.evaluateHandle(
       (text) => ({
         shown: new Promise<number>((resolve) => {
@@ -34,10 +34,10 @@ export async function sendMessages(page: Page, word: string, count: number): Pro
           };
           addEventListener("keydown", begin, { once: true, capture: true });
           const look = () => {
-            // Somebody else may have written since.
+            // Colleagues may have written in between, so more than the last message is checked.
             const last = [...document.querySelectorAll("[role=log] article")].slice(-9);
             if (!last.some((row) => row.textContent.includes(text))) return void requestAnimationFrame(look);
-            // What a frame finds in place it paints. The message comes after that.
+            // An element that a frame finds is painted in that frame. The message arrives after that.
             const { port1, port2 } = new MessageChannel();
             port1.onmessage = () => resolve(performance.now() - began);
             port2.postMessage(undefined);

@@ -8,7 +8,10 @@ import { median } from "../scripts/statistics.ts";
 
 const ROUNDS = 7;
 
-/** How much longer than the bare browser the client takes to its first picture. Both start on data of an earlier run. */
+/**
+ * How much longer the client takes to its first paint than the bare browser. Both start with the data of an earlier
+ * run.
+ */
 export default async function start(): Promise<Figure[]> {
   const client: number[] = [];
   const browser: number[] = [];

@@ -22,7 +22,7 @@ interface Side {
   page: Page;
 }
 
-/** A gigabyte from one client to the other, while both people go on writing. */
+/** Sends a file of one gigabyte from one client to the other while both people go on writing. */
 export default async function transfer(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-transfer-"));
   const path = join(folder, "film.bin");
@@ -31,12 +31,12 @@ export default async function transfer(): Promise<Figure[]> {
   const organisation = join(folder, "organisation.db");
   const lin = await startAs("linxiaoyu", { organisation });
   const chen = await startAs("chenzhiyuan", { organisation });
-  // A window that is covered whole paints nothing.
+  // The windows are moved apart, because a window that is covered completely is not painted.
   await chen.page.evaluate(() => ipcInvoke("invoke_current_window", { setPosition: [300, 200] }));
   for (const { page } of [lin, chen]) {
     await page.locator(`[role=option][id="${TOGETHER}"]`).click();
     await page.getByRole("textbox", { name: "输入消息" }).click();
-    await sendMessages(page, "试", 10); // the first ones compile the page's code
+    await sendMessages(page, "试", 10); // the first messages compile the page's code
   }
 
   const file = { name: "film.bin", path, size: SIZE };
@@ -69,7 +69,7 @@ export default async function transfer(): Promise<Figure[]> {
   ];
 }
 
-/** The work of one client's host, by its memory and speed, and how long texts take meanwhile. */
+/** Measures speed and memory of one client during the transfer, and how long its messages take. */
 async function during(working: Side, other: Side, move: () => Promise<void>) {
   const rest = memoryOf(working.app);
   let most = rest;
@@ -94,7 +94,7 @@ async function during(working: Side, other: Side, move: () => Promise<void>) {
   return { speed: SIZE / MB / seconds, memory: (most - rest) / 1024, own, other: others };
 }
 
-/** Of the host's process alone, in KB. */
+/** The memory of the host process in KB, without the browser. */
 function memoryOf({ pid }: App): number {
   return Number(/^Pss_Anon:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, "utf8"))?.[1]);
 }

@@ -10,20 +10,20 @@ import { quantile } from "../scripts/statistics.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 
 const LETTERS = 200;
-/** About fifteen keys a second: more than a quick hand. */
+/** The time between keys, about fifteen a second: faster than most people type. */
 const KEY_HELD_MS = 60;
 
 interface Letter {
   whole: number;
-  /** Without the wait for the display's next turn. */
+  /** The time without the wait for the display's next frame. */
   work: number;
 }
 
-/** From the key to the painted letter, with a long chat open and a text that grows. */
+/** The time from a key press to the painted letter, in a long chat and with a growing text. */
 export default async function typing(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-typing-"));
   const { app, page } = await openLongChat(folder);
-  await typeLetters(page, 30); // the first ones compile the page's code
+  await typeLetters(page, 30); // the first letters compile the page's code
   const times = await typeLetters(page, LETTERS);
   await app.quit();
   rmSync(folder, { recursive: true, force: true });
@@ -38,7 +38,7 @@ export default async function typing(): Promise<Figure[]> {
   ];
 }
 
-/** With the cursor in the text box. */
+/** Opens the longest chat with the cursor in its text box. */
 export async function openLongChat(folder: string): Promise<{ app: App; page: Page }> {
   const file = join(folder, "organisation.db");
   const organisation = openOrganisation(file);
@@ -59,13 +59,13 @@ export async function typeLetters(page: Page, count: number): Promise<Letter[]> 
     addEventListener("keydown", ({ timeStamp }) => {
       pressedAt = timeStamp;
     });
-    // It hears of the letter after the box, which has done its work by then.
+    // This observer is called after that of the text box, which has finished its work by then.
     const watcher = new MutationObserver(() => {
       const began = pressedAt;
       const handled = performance.now() - began;
       requestAnimationFrame(() => {
         const frame = performance.now();
-        // The message comes when the frame is painted.
+        // This message arrives when the frame has been painted.
         const { port1, port2 } = new MessageChannel();
         port1.onmessage = () =>
           times.push({ whole: performance.now() - began, work: handled + performance.now() - frame });

@@ -19,10 +19,12 @@ const LOADS = 10;
 const FILES = 100;
 const ANSWERED_AFTER_MS = 20;
 const AT_REST_AFTER_MS = 300;
-/** Nothing else on the display has these colours. */
+/** Colours that nothing else on the display has. */
 const COLOURS = [0x12ab34, 0xab1234] as const;
 
-/** Web pages in tabs: from the click on one to its painted page, and how long a page of many files takes. */
+/**
+ * Web pages in tabs: the time from the click on a tab to its painted page, and the time to load a page with many files.
+ */
 export default async function webPage(): Promise<Figure[]> {
   const site = await openSite();
   const { app, page } = await startAs("linxiaoyu");
@@ -94,7 +96,7 @@ async function until<Found>(find: () => Promise<Found | undefined>): Promise<Fou
   }
 }
 
-/** Its page of many files loads itself again and again. */
+/** Starts a web site. Its page with many files reloads itself again and again. */
 async function openSite() {
   let times: number[] = [];
   let start = 0;
@@ -122,7 +124,7 @@ async function openSite() {
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.9", resolve));
   return {
     origin: `http://127.0.0.9:${(server.address() as AddressInfo).port}`,
-    /** How long the page took, each time that it was loaded. */
+    /** The time that each load of the page has taken. */
     loads: async () => {
       await new Promise<void>((resolve) => {
         done = resolve;

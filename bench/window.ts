@@ -9,14 +9,14 @@ import { waitingPage } from "./parts/pool.ts";
 import { openScreen } from "./parts/screen.ts";
 
 const ROUNDS = { pooled: 20, cold: 5, crowded: 10 };
-/** Nothing else on the display has this colour. */
+/** A colour that nothing else on the display has. */
 const MARK = 0x12ab34;
 const POOL_FILLED_AFTER_MS = 600;
 const AT_REST_AFTER_MS = 3000;
 
 type Way = "cold" | "pooled";
 
-/** From asking for a window to its page component on the screen, for a window of the pool and for a new one. */
+/** The time from opening a window to its painted content, for a prepared window and for a new one. */
 export default async function window(): Promise<Figure[]> {
   const app = await startApp();
   const pooled = await openAgainAndAgain(app, "pooled", ROUNDS.pooled);
@@ -32,7 +32,9 @@ export default async function window(): Promise<Figure[]> {
   ];
 }
 
-/** The first window takes over every conversation, later ones what has changed since. */
+/**
+ * Opens windows with many conversations. The first one receives the complete state, later ones only what has changed.
+ */
 async function withManyConversations(): Promise<number[]> {
   const organisation = await crowdedOrganisation();
   const { app, page } = await startAtLogin({ organisation });
@@ -71,7 +73,7 @@ async function openingTime(page: Page, isShown: () => Promise<boolean>): Promise
   return performance.now() - start;
 }
 
-/** Colours what stands below the title bar. */
+/** Colours the area below the title bar. */
 function markComponents(colour: number) {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(`.content > * { background: #${colour.toString(16)} !important; height: 100% }`);

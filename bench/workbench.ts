@@ -14,7 +14,7 @@ const APPS = 300;
 const AT_REST_AFTER_MS = 5000;
 const CELL = "[role=tabpanel] section button";
 
-/** The workbench with 300 applications in 30 groups. */
+/** Opens the workbench with 300 applications in 30 groups. */
 export default async function workbench(): Promise<Figure[]> {
   const organisation = join(mkdtempSync(join(tmpdir(), "kelvo-apps-")), "organisation.db");
   const filled = openOrganisation(organisation);

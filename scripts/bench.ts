@@ -1,4 +1,4 @@
-/** Runs the benchmarks that are named, or all, each with the machine to itself. */
+/** Runs all benchmarks or those that are named, one after the other, so that none disturbs another. */
 import { globSync } from "node:fs";
 import { basename } from "node:path";
 import { cleanUp } from "../e2e/app.ts";

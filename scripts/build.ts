@@ -12,10 +12,10 @@ try {
   console.error(error instanceof Error ? error.message : error);
   process.exit(1);
 }
-// A source that was changed during the build has to look newer than its result.
+// The build counts as made when it began, so that a source that was changed meanwhile is newer.
 utimesSync(`${fresh}/index.html`, started, started);
 
-// Exchanged at once: a client that is running meanwhile never finds half a build.
+// The new build replaces the old one in a single step, so that a running client never finds an incomplete one.
 try {
   renameSync("dist", old);
 } catch {

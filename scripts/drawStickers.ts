@@ -1,6 +1,6 @@
 /**
- * Draws the stickers of the sample organisation's package: `node_modules/.bin/node scripts/drawStickers.ts`. They are
- * kept with the code: wanted again only when this file changes. Their words need a Chinese font.
+ * Draws the stickers of the sample organisation: `node_modules/.bin/node scripts/drawStickers.ts`. The pictures are
+ * kept in the repository, so this is needed only after a change in this file. It requires a Chinese font.
  */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -13,7 +13,7 @@ const FRAME_MS = 80;
 
 type Eyes = "open" | "happy" | "closed" | "wink" | "up";
 type Mouth = "smile" | "laugh" | "small" | "sad";
-/** Where the sprout is in one frame. `swing` goes from -1 to 1 and back. */
+/** The position of the figure in one frame. `swing` goes from -1 to 1 and back. */
 type Move = (swing: number) => string;
 
 interface Sticker {
@@ -21,7 +21,7 @@ interface Sticker {
   eyes: Eyes;
   mouth: Mouth;
   move: Move;
-  /** What it holds, or what is around it. */
+  /** What the figure holds, or what is around it. */
   beside?: (swing: number) => string;
 }
 
@@ -125,7 +125,7 @@ const stickers: Sticker[] = [
   },
 ];
 
-/** A sprout on a grain, with a white edge that keeps it apart from any ground. */
+/** The figure, a sprout on a grain, with a white edge that makes it visible on any background. */
 function drawn({ words, eyes, mouth, move, beside }: Sticker, swing: number): string {
   const leaf = (turn: number, colour: string) =>
     `<path transform="rotate(${turn + 4 * swing} 120 74)" d="M120 74C96 66 90 44 100 24 120 32 130 52 120 74Z" fill="${colour}"/>`;

@@ -1,6 +1,7 @@
 /**
- * Draws the videos that people in the sample organisation send, each with the picture that stands for it:
- * `node_modules/.bin/node scripts/drawVideos.ts`. They are kept with the code: wanted again only when this file changes.
+ * Draws the videos of the sample organisation and a preview picture for each:
+ * `node_modules/.bin/node scripts/drawVideos.ts`. The files are kept in the repository, so this is needed only after a
+ * change in this file.
  */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -21,7 +22,7 @@ const browser = await chromium.launch({
   args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
 });
 const page = await browser.newPage();
-// The encoder is there for secure pages only.
+// Browsers offer the video encoder only to pages with a secure address.
 await page.route("https://video.invalid/", (route) => route.fulfill({ contentType: "text/html", body: "" }));
 await page.goto("https://video.invalid/");
 await page.addScriptTag({ content: fileOfPackage(MUXER, "build/webm-muxer.js") });
@@ -32,7 +33,7 @@ for (const video of videos) {
 }
 await browser.close();
 
-/** In the browser: the sun climbs over the hills, and clouds pass. */
+/** Runs in the browser. The sun rises over hills, and clouds pass. */
 async function draw({ width, height, seconds, sky, hills }: Video): Promise<{ film: string; still: string }> {
   const FRAMES_A_SECOND = 15;
   // @ts-expect-error: a global of the page

@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
-/** Reads one file of an npm package that only a script wants now and then, so that nobody else has to install it. */
+/** Reads one file of an npm package without adding the package to the project. For scripts that are rarely run. */
 export function fileOfPackage(name: string, path: string): string {
   const folder = mkdtempSync(join(tmpdir(), "package-"));
   try {

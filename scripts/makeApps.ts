@@ -10,13 +10,13 @@ const FIELDS = [
 ];
 const TASKS = "申请 审批 查询 登记 预约 报表 台账 通知 统计 评价".split(" ");
 const FIGURES = ["待处理", "本月新增", "已逾期"];
-/** Every so many groups draw key figures, a picture, a list or a web page. */
+/** One in so many groups shows figures, a picture, a list or a web page. */
 const STYLED = 3;
-/** Every so many applications have a page, the others a chat. */
+/** One in so many applications has a page. The others have a chat. */
 const WITH_PAGE = 3;
 const FIRST = 1_000_000;
 
-/** Puts so many more applications on everybody's workbench, in 30 groups of every kind. */
+/** Adds this many applications to everybody's workbench, in 30 groups of every kind. */
 export async function addManyApps(organisation: Organisation, count: number): Promise<void> {
   const icons = await Promise.all(Array.from({ length: count }, (_, index) => pictureOf(index)));
   organisation.commit((change) => {
@@ -44,7 +44,7 @@ export async function addManyApps(organisation: Organisation, count: number): Pr
   });
 }
 
-/** As organisations have them. A drawing would be a document of its own in each place where it shows. */
+/** A bitmap, as organisations use them. Each SVG would be a document of its own in every place where it is shown. */
 function pictureOf(index: number): Promise<Uint8Array> {
   const drawn = drawIcon(signs[index % signs.length]!, Math.floor(index / FIELDS.length));
   return sharp(Buffer.from(drawn)).png().toBuffer();

@@ -19,13 +19,13 @@ const MINUTE = 60;
 
 export interface ChatCounts {
   conversations: number;
-  /** In one chat, of every kind. */
+  /** The number of messages in the longest chat, which has messages of every kind. */
   messages: number;
-  /** In each of the others. */
+  /** The number of messages in each other chat. */
   lines?: number;
 }
 
-/** Gives somebody many conversations, among them one with a long past and one with a crowd. */
+/** Adds many conversations for a person, among them a long one and one with many members. */
 export function addChats(
   organisation: Organisation,
   account: string,
@@ -38,7 +38,7 @@ export function addChats(
     const [me, ...others] = people as [UserId, ...UserId[]];
     const contents = contentsOfEveryKind(change, others);
     const now = Math.floor(Date.now() / 1000);
-    // Behind the messages that are there: one of the same second and count would have the same id.
+    // New messages come after the existing ones. With the same second and number they would get the same id.
     const before = newestNumber(change);
     let count = before;
     const say = (room: RoomId, members: readonly UserId[], time: number, content: MessageContent) => {
@@ -69,7 +69,7 @@ export function addChats(
       }
     }
     addAllToIndex(change, before);
-    // The last day is still unread.
+    // The messages of the last day stay unread.
     change.run`
       UPDATE seats SET read_to = ${newestNumber(change)}, marks_seen_to = ${newestNumber(change)}
       WHERE person = ${me} AND (SELECT max(time) FROM messages WHERE messages.room = seats.room) < ${now - 1440 * MINUTE}`;

@@ -31,9 +31,9 @@ const FIELDS = [
 const POSITIONS = ["工程师", "高级工程师", "项目经理", "分析师", "设计师", "专员", "主管", "助理"];
 
 const PEOPLE_IN_A_TEAM = 20;
-/** So many of all work in one department. */
+/** The share of all people that are in the largest department. */
 const SHARE_OF_THE_LARGEST = 0.2;
-/** One in so many is in a second team too. */
+/** One in so many people belongs to two teams. */
 const IN_TWO_TEAMS = 23;
 const FIRST_PERSON = 20_100_001;
 const FIRST_DEPARTMENT = 1_000;
@@ -41,8 +41,8 @@ const ROOT = 100;
 const APPS = 300;
 
 /**
- * Puts so many more people into the directory: a fifth into one department, the others into teams three levels down.
- * All have the sample's password.
+ * Adds this many people to the directory: a fifth of them in one department, the others in teams three levels below the
+ * top. All have the same password as the sample's people.
  */
 export async function addCrowd(organisation: Organisation, count: number): Promise<void> {
   const names = Array.from({ length: count }, (_, index) => nameOf(index));
@@ -94,7 +94,10 @@ export async function addCrowd(organisation: Organisation, count: number): Promi
   });
 }
 
-/** Makes every department below the top a unit, and has clients ask for the directory as such organisations have it. */
+/**
+ * Makes every department below the top a unit, and turns on the setting with which such organisations load their
+ * directory.
+ */
 export function divideIntoUnits(organisation: Organisation): void {
   organisation.commit((change) => {
     change.run`UPDATE departments SET is_unit = 1 WHERE parent = ${ROOT}`;
@@ -102,7 +105,7 @@ export function divideIntoUnits(organisation: Organisation): void {
   });
 }
 
-/** The same people every time; some share a name, as in life. */
+/** A name for this number. It is the same in each run, and some people share a name. */
 function nameOf(index: number): string {
   const pick = (letters: string[], step: number) => letters[Math.floor(index / step) % letters.length]!;
   const surname = pick(SURNAMES, 1);

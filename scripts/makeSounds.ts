@@ -1,6 +1,6 @@
 /**
- * Makes the sounds of a new message and of calls: `node_modules/.bin/node scripts/makeSounds.ts`. They are kept with the
- * code: wanted again only when this file changes.
+ * Makes the sounds for new messages and calls: `node_modules/.bin/node scripts/makeSounds.ts`. The files are kept in
+ * the repository, so this is needed only after a change in this file.
  */
 import { writeFileSync } from "node:fs";
 import { runInThisContext } from "node:vm";
@@ -15,11 +15,11 @@ const KILOBITS = 64;
 interface Sound {
   seconds: number;
   strokes: { at: number; pitch: number }[];
-  /** How quickly a stroke fades: soft ones ring for long. */
+  /** How quickly a tone fades. Soft tones last long. */
   fading: number;
 }
 
-/** Two soft strokes, the second a fourth higher. */
+/** Two soft tones, the second a fourth higher. */
 const newMessage: Sound = {
   seconds: 0.6,
   strokes: [
@@ -28,7 +28,7 @@ const newMessage: Sound = {
   ],
   fading: 9,
 };
-/** It is repeated as it stands, so the pause belongs to it. */
+/** The sound is repeated without a gap, so it contains the pause. */
 const ringing: Sound = {
   seconds: 3,
   strokes: [523.25, 659.26, 783.99, 659.26, 783.99, 1046.5].map((pitch, index) => ({ at: index * 0.2, pitch })),

@@ -19,13 +19,13 @@ type Offer = Omit<VersionData, "hasNewVersion">;
 
 interface Served {
   content: Buffer;
-  /** In place of what follows from the content. */
+  /** Replaces the values that are computed from the content. */
   offer: Partial<Offer> & Pick<Offer, "version">;
-  /** How the package is sent. Absent: whole and at once. */
+  /** Sends the package. By default it is sent completely and at once. */
   send?: (answer: ServerResponse) => void;
 }
 
-/** Serves the package on this machine. Answers with the way to take the offer back. */
+/** Serves the package on this machine and offers it. Returns a function that withdraws the offer. */
 export async function offerUpdate(organisationFile: string, { content, offer, send }: Served): Promise<() => void> {
   const server = createServer((_, answer) => {
     answer.setHeader("content-length", content.length);

@@ -1,4 +1,4 @@
-/** Runs a command on a display of its own that ends with it. */
+/** Runs a command on a virtual display that ends with it. */
 import { spawn } from "node:child_process";
 import { constants } from "node:os";
 import { startVirtualDisplay } from "./virtualDisplay.ts";

@@ -1,6 +1,6 @@
 /**
- * Pages log the places of their faults in the built scripts. This prints the log's lines that are piped into it
- * with the places in the sources that `dist` was built from.
+ * Pages log errors with positions in the built scripts. This script reads lines of the log from its input and prints
+ * them with positions in the sources. `dist` has to be the build that was running.
  */
 import { existsSync, readFileSync } from "node:fs";
 import { SourceMap } from "node:module";

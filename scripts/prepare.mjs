@@ -6,7 +6,7 @@ import { delimiter, join, resolve } from "node:path";
 
 const PAGE_FOLDERS = ["src/renderer", "src/bridge", "src/common", "i18n", "static"];
 const PAGE_FILES = ["package.json", "package-lock.json", "vite.config.ts"];
-const EMOJI = "und-zsye"; // fonts name it among their languages
+const EMOJI = "und-zsye"; // fonts with emoji list this name among their languages
 const NODE = "node_modules/.bin/node";
 const wanted = process.argv.slice(2);
 
@@ -51,7 +51,7 @@ function installDebianPackages(names) {
   const sudo = process.stdin.isTTY ? ["sudo"] : ["sudo", "--non-interactive"];
   const apt = (...args) =>
     run([...(process.getuid() === 0 ? [] : sudo), "env", "DEBIAN_FRONTEND=noninteractive", "apt-get", "-qy", ...args]);
-  // A source that cannot be reached is no obstacle as long as another one has the packages.
+  // An unreachable package source does not matter if another one has the packages.
   const update = apt("update");
   const install = apt("install", "--no-install-recommends", ...names);
   if (install.failed) {
@@ -60,7 +60,10 @@ function installDebianPackages(names) {
   }
 }
 
-/** What is installed is compared package by package: however it came there, only a difference costs time. */
+/**
+ * Whether the installed packages are those of the lock file. They are compared one by one, so that nothing is installed
+ * again without need.
+ */
 function npmPackagesFit() {
   if (!existsSync(NODE)) return false;
   const packagesOf = (file) => JSON.parse(readFileSync(file, "utf8")).packages;
@@ -77,7 +80,7 @@ function npmPackagesFit() {
 
 function installNpmPackages() {
   console.log("Installing npm packages …");
-  // The project's own Node is about to be replaced, so it cannot be the one that runs npm.
+  // The project's own Node is replaced by this installation, so it cannot run npm.
   const bin = resolve("node_modules/.bin");
   const PATH = process.env.PATH.split(delimiter).filter((dir) => resolve(dir) !== bin);
   const { failed, output } = run(["npm", "ci", "--loglevel=error"], { PATH: PATH.join(delimiter) });
@@ -86,7 +89,7 @@ function installNpmPackages() {
 
 function pagesAreNew() {
   const built = modified("dist/index.html");
-  // A removed file leaves its trace in the folder, so folders count too.
+  // A removed file changes the time of its folder, so folders are compared too.
   const sources = PAGE_FOLDERS.flatMap((folder) => [
     folder,
     ...readdirSync(folder, { recursive: true }).map((name) => join(folder, name)),

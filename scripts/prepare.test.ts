@@ -9,7 +9,7 @@ let bin: string;
 beforeEach(() => {
   bin = mkdtempSync(join(tmpdir(), "kelvo-bin-"));
   program("sudo", 'shift; exec "$@"');
-  program("npm", "exit 1"); // a test never changes the packages it runs on
+  program("npm", "exit 1"); // the tests must not change the packages with which they run
   program("fc-list", "echo Noto");
 });
 
@@ -20,7 +20,7 @@ function program(name: string, script: string) {
   chmodSync(join(bin, name), 0o755);
 }
 
-/** On a machine that lacks only the browser. */
+/** Runs the script on a machine that lacks only the browser. */
 function prepare() {
   const env = { ...process.env, PATH: `${bin}:${process.env.PATH}`, KELVO_BROWSER: "missing-browser" };
   return spawnSync(process.execPath, ["scripts/prepare.mjs"], { env, encoding: "utf8" });

@@ -1,11 +1,11 @@
 #!/bin/sh
-# Somebody sits before this display: a window on a virtual one would never be seen.
+# On a Wayland desktop a virtual display is no replacement, because the person would never see the window.
 if [ -z "$DISPLAY" ] && [ -n "$WAYLAND_DISPLAY" ]; then
   echo "This Wayland desktop lacks XWayland, which the client needs. Install the package xwayland, then sign in to the desktop anew." >&2
   exit 1
 fi
-# The shell gives way to the client, so signals and the exit code need nobody in between.
-# The lock lets several clients be started at once on a new machine: the first one installs, the others wait.
+# If several clients are started at once on a new machine, the first one installs and the others wait for the lock.
+# `exec` replaces this shell by the client, which then gets signals directly and sets the exit code.
 flock . node scripts/prepare.mjs pages || exit
 if [ -n "$DISPLAY" ]; then
   exec node_modules/.bin/node src/main/main.js "$@"

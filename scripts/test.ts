@@ -1,4 +1,4 @@
-/** Runs every check and every test, also after a failure, and counts them all in its last line. */
+/** Runs all checks and all tests, even after a failure, and prints a summary in the last line. */
 import { spawn } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -10,7 +10,7 @@ interface Result {
   failed: number;
 }
 
-/** A step that hangs counts as failed. */
+/** A step that takes longer than this counts as failed. */
 const LONGEST_MS = 3_600_000;
 const scratch = mkdtempSync(join(tmpdir(), "kelvo-tests-"));
 
@@ -34,7 +34,10 @@ async function check(name: string, command: string[]): Promise<Result> {
   return { passed: 0, failed: (await succeeds(name, command)) ? 0 : 1 };
 }
 
-/** While the other checks run: later all workers would wait for it. Where it fails, the tests try by themselves. */
+/**
+ * Prepares the data for the tests of the client while the other checks run, because later all tests would have to wait
+ * for it. If this fails, the tests try it again.
+ */
 async function makeTemplatesAhead(): Promise<void> {
   const folder = join(scratch, "templates");
   if (await succeeds("templates", ["node", "e2e/templates.ts", folder])) process.env.KELVO_TEMPLATES = folder;
@@ -49,7 +52,7 @@ async function tests(kind: string): Promise<Result> {
     if (status !== "passed") continue;
     for (const failure of failureMessages ?? []) console.log(`  tried again: ${title}\n${ownLines(failure)}`);
   }
-  // A file that cannot be loaded or an error between tests fails the run without a failed test.
+  // The run can also fail without a failed test, for example when a file cannot be loaded.
   return { passed, failed: succeeded ? failed : Math.max(failed, 1) };
 }
 
@@ -65,7 +68,7 @@ function readReport(file: string): Partial<JsonTestResults> {
   }
 }
 
-/** Says how a step went, with its whole output when it failed. */
+/** Runs a step and reports its result. After a failure its whole output is printed. */
 async function succeeds(name: string, [program = "", ...args]: string[]): Promise<boolean> {
   const start = performance.now();
   const env = { ...process.env, NO_COLOR: "1" };

@@ -6,7 +6,7 @@ import { promisify } from "node:util";
 import x11 from "x11";
 
 export interface VirtualDisplay {
-  /** As the variable DISPLAY wants it. */
+  /** The name for the variable DISPLAY. */
   name: string;
   stop(): Promise<void>;
 }
@@ -14,14 +14,15 @@ export interface VirtualDisplay {
 const { KELVO_WINDOW_MANAGER } = process.env;
 const LOOK_AGAIN_AFTER_MS = 20;
 
-/** An X display that nobody sees, with a window manager. */
+/** Starts a virtual X display with a window manager. */
 export async function startVirtualDisplay(size = "1920x1080"): Promise<VirtualDisplay> {
   const server = startBound("Xvfb", ["-displayfd", "3", "-screen", "0", `${size}x24`, "-nolisten", "tcp", "-noreset"]);
   const name = `:${await told(server)}`;
   const programs = [server];
   const env: NodeJS.ProcessEnv = { DISPLAY: name };
   if (KELVO_WINDOW_MANAGER) {
-    // Those of whole desktops want a bus, and none may change the settings of whoever works on this machine.
+    // Some window managers belong to a whole desktop and need a bus. It is a separate one, so that they cannot change
+    // the settings of the person who uses this machine.
     const bus = startBound("dbus-daemon", ["--session", "--nofork", "--print-address=3"], env);
     programs.unshift(bus);
     Object.assign(env, { DBUS_SESSION_BUS_ADDRESS: await told(bus), XDG_CONFIG_HOME: "/dev/null" });
@@ -38,7 +39,7 @@ export async function startVirtualDisplay(size = "1920x1080"): Promise<VirtualDi
   };
 }
 
-/** A process that the kernel ends with ours, even when ours is killed. */
+/** Starts a process that the kernel ends together with this one, even if this one is killed. */
 function startBound(program: string, args: string[], env: NodeJS.ProcessEnv = {}): ChildProcess {
   return spawn("setpriv", ["--pdeathsig", "TERM", program, ...args], {
     stdio: ["ignore", "ignore", "ignore", "pipe"],
@@ -46,13 +47,16 @@ function startBound(program: string, args: string[], env: NodeJS.ProcessEnv = {}
   });
 }
 
-/** What a program says of itself once it is ready. */
+/** The first output of a program, which it prints when it is ready. */
 async function told(program: ChildProcess): Promise<string> {
   const [line] = await once(program.stdio[3] as Readable, "data");
   return String(line).trim();
 }
 
-/** Windows that are shown before get no focus, and some managers forget what those asked for. */
+/**
+ * Waits until the window manager is ready. Windows that open earlier get no focus, and some managers ignore their
+ * properties.
+ */
 async function isManaged(display: string, manager: ChildProcess): Promise<void> {
   const { client, screen } = await promisify(x11.createClient)({ display });
   const masks = async () => (await promisify(client.GetWindowAttributes).call(client, screen[0]!.root)).allEventMasks;

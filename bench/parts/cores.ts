@@ -2,10 +2,10 @@ import { readFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { type App, processesOf } from "../../e2e/app.ts";
 
-/** How many of them the kernel counts in a second. */
+/** The number of clock ticks in a second, the unit in which the kernel counts processor time. */
 const TICKS = 100;
 
-/** How many processor cores each client keeps busy meanwhile. */
+/** The average number of processor cores that each client uses during this time. */
 export async function coresDuring(clients: App[], ms: number): Promise<number[]> {
   const used = () => clients.map(({ dataDir }) => processesOf(dataDir).reduce((sum, { pid }) => sum + ticksOf(pid), 0));
   const before = used();

@@ -13,14 +13,14 @@ const folder = mkdtempSync(join(tmpdir(), "kelvo-crowd-"));
 process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
 let copies = 0;
 
-/** Many organisations do: everything has to be quick with a watermark over it too. */
+/** Turns on the watermark, because many organisations use one and everything has to be quick with it too. */
 export function markMessages(organisation: Organisation): void {
   organisation.commit((change) => change.run`UPDATE policies SET value = 'true' WHERE key = 'IsOpenRoomWaterMark'`);
 }
 
 /**
- * An untouched file in which linxiaoyu has 5,000 conversations: one of 50,000 messages, one of 3,000 members. In the
- * others so many `lines` were said.
+ * The path of a new organisation's file in which linxiaoyu has 5,000 conversations: one with 50,000 messages, one with
+ * 3,000 members, and `lines` messages in each of the others.
  */
 export async function crowdedOrganisation(people = 5000, lines?: number): Promise<string> {
   const model = join(folder, `${people}-${lines}.db`);
@@ -36,7 +36,7 @@ export async function crowdedOrganisation(people = 5000, lines?: number): Promis
   return file;
 }
 
-/** The first rows come long before the others. */
+/** Waits for all rows. The first ones appear long before the others. */
 export async function waitForWholeList(page: Page): Promise<void> {
   await page.waitForFunction((count) => {
     const row = document.querySelector("[role=option]");

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import type { App } from "../../e2e/app.ts";
 
-/** The page that shows this, as soon as there is one. */
+/** The page that contains this element, as soon as there is one. */
 export async function pageWith({ pages }: App, selector: string): Promise<Page> {
   for (; ; await sleep(20)) {
     const found = await isShown(pages(), selector);

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 
-/** From the click or the last key to the picture with such an element that says one of these words. */
+/** The time from the start of `act` to the first painted element that matches and contains one of the words. */
 export async function timeTo(page: Page, selector: string, act: () => Promise<unknown>, words = [""]): Promise<number> {
   const watch = await page.evaluateHandle(
     ([selector, words]) => {
@@ -20,7 +20,7 @@ export async function timeTo(page: Page, selector: string, act: () => Promise<un
           }
           removeEventListener("click", begin, { capture: true });
           removeEventListener("keydown", begin, { capture: true });
-          // What a frame finds in place it paints. The message comes after that.
+          // An element that a frame finds is painted in that frame. The message arrives after that.
           const { port1, port2 } = new MessageChannel();
           port1.onmessage = () => resolve(performance.now() - began);
           port2.postMessage(undefined);

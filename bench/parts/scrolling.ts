@@ -1,9 +1,11 @@
 import type { Page } from "playwright-core";
 
-/** As fast as a hand drags the scroll bar: from end to end in ten seconds. */
+/**
+ * The number of frames from one end to the other, which takes ten seconds: as fast as a person drags the scroll bar.
+ */
 const FRAMES = 600;
 
-/** How long each picture on the way down was to be seen. Without a step the way leads to the end. */
+/** Scrolls down and returns how long each frame was visible. Without a step the list is scrolled to its end. */
 export function scrollDown(page: Page, rows: string, stepPx?: number): Promise<number[]> {
   return page.evaluate(
     ([rows, count, stepPx]) =>

@@ -1,7 +1,9 @@
 import type { Figure } from "../../scripts/bench.ts";
 import { median, quantile } from "../../scripts/statistics.ts";
 
-/** The first of them stands alone: code and pictures were new to the client then. */
+/**
+ * The figures for a series of times. The first one is listed separately, because code and pictures were loaded then.
+ */
 export function timeFigures([first = Number.NaN, ...times]: number[]): Figure[] {
   return [
     { figure: "median", value: median(times), unit: "ms" },

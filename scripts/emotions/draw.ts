@@ -1,6 +1,7 @@
 /**
- * Draws the faces, the emoji, and the grids and icons of the picker: `node_modules/.bin/node scripts/emotions/draw.ts`.
- * Wanted again only when faces.ts or the tables of emotions change: the pictures are kept with the code.
+ * Draws the faces, the emoji, and the icons of the emotion picker: `node_modules/.bin/node scripts/emotions/draw.ts`.
+ * The pictures are kept in the repository, so this is needed only after a change in faces.ts or in the tables of
+ * emotions.
  */
 import { execFileSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
@@ -87,7 +88,7 @@ async function shoot(page: Page, path: string, width: number, height: number, ma
   await page.screenshot({ path, omitBackground: true, clip: { x: 0, y: 0, width, height } });
 }
 
-/** As large as a letter: one em. */
+/** A picture that is as large as a letter: one em. */
 function picture(layers: Layer[]): string {
   const images = layers.map(({ draw, left = 0, top = 0, size = 100, turn = 0, mirrored, clip = "none", edged }) => {
     const edge = ["1", "-1"].flatMap((way) => [`${way}px 0`, `0 ${way}px`]);

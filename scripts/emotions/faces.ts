@@ -1,6 +1,6 @@
-/** One picture laid into another. Places and sizes are hundredths of the whole. */
+/** A picture that is placed inside another one. Places and sizes are percentages of the whole. */
 export interface Layer {
-  /** An emoji, or markup of an own drawing on a ground of 100 x 100. */
+  /** An emoji, or SVG markup on an area of 100 x 100. */
   draw: string;
   left?: number;
   top?: number;
@@ -8,11 +8,11 @@ export interface Layer {
   turn?: number;
   mirrored?: boolean;
   clip?: string;
-  /** Lies on top, with a white edge: a yellow hand on a yellow face is lost without it. */
+  /** Draws a white edge around the layer. Without it a yellow hand could not be told from a yellow face. */
   edged?: boolean;
 }
 
-/** Faces for which one emoji says it all. */
+/** Faces that consist of a single emoji. */
 const SIMPLE = `
 微笑 🙂 撇嘴 🫤 色 😍 发呆 😶 得意 😎 流泪 😢 闭嘴 🤐 睡 😴 大哭 😭 尴尬 😬 发怒 😡 调皮 😜 呲牙 😁 惊讶 😮
 难过 🙁 抓狂 😫 吐 🤮 偷笑 🤭 愉快 😊 白眼 🙄 困 😪 惊恐 😱 憨笑 😄 咒骂 🤬 嘘 🤫 晕 😵‍💫 骷髅 💀 擦汗 😅 鼓掌 👏
@@ -114,7 +114,7 @@ export const FACES: Readonly<Record<string, Layer[]>> = {
   ...COMPOSED,
 };
 
-/** A face that holds or shows something. */
+/** A face with an object. */
 function holding(face: string, thing: string): Layer[] {
   return [
     { draw: face, size: 86 },
@@ -122,7 +122,7 @@ function holding(face: string, thing: string): Layer[] {
   ];
 }
 
-/** The eyes of one face over the mouth of another. */
+/** The eyes of one face and the mouth of another. */
 function halves(eyes: string, mouth: string): Layer[] {
   return [{ draw: mouth }, { draw: eyes, clip: "inset(0 0 44% 0)" }];
 }

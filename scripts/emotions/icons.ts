@@ -1,4 +1,4 @@
-/** Of the picker's tabs. Pages give them their colour: only the shape counts. */
+/** The icons of the picker's tabs. Pages set their colour, so only the shape matters. */
 export const ICONS: Readonly<Record<string, { size: number; outline: string }>> = {
   "icon_system_emotion@2x": tab("M21 12a9 9 0 1 1-18 0 9 9 0 0 1 18 0ZM8 14a4.5 4.5 0 0 0 8 0M9 9.5v.5M15 9.5v.5"),
   "icon_emoji_emotion@2x": tab(
@@ -12,7 +12,7 @@ export const ICONS: Readonly<Record<string, { size: number; outline: string }>> 
   },
 };
 
-/** On a grid of 24 units, as all icons are. */
+/** An icon on the usual grid of 24 units. */
 function tab(path: string) {
   const outline = `<path d="${path}" transform="scale(4.1667)" fill="none" stroke="#000" stroke-width="1.8"
     stroke-linecap="round" stroke-linejoin="round"/>`;

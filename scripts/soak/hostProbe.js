@@ -1,4 +1,5 @@
-// Loaded into each thread of the host. JavaScript, because TypeScript would bring the compiler into each of them.
+// Loaded into each thread of the host. It is JavaScript, because TypeScript would load a compiler into each thread and
+// change the measured memory.
 import { getHeapStatistics } from "node:v8";
 import { BroadcastChannel, isMainThread } from "node:worker_threads";
 

@@ -1,4 +1,4 @@
-/** Says of each figure whether it still grows when the run ends. */
+/** Reports for each figure whether it was still growing at the end of the run. */
 import { median } from "../statistics.ts";
 import type { Sample } from "./sample.ts";
 
@@ -7,16 +7,18 @@ export interface Moment {
   figures: Sample;
 }
 
-/** What a figure may gain in half a run and still pass for noise: a share of itself, and at least that much. */
+/**
+ * How much a figure may grow in half a run without counting as growth: a share of its value, but at least this much.
+ */
 const NOISE = { share: 0.05, least: 1 };
 
-/** The first half loads code and fills caches, so only the second is judged. */
+/** The trend of the second half. In the first half code is loaded and caches are filled. */
 function trendOf(moments: Moment[], name: string): { perHour: number; grows: boolean } {
   const half = Math.floor((moments.at(-1)?.minute ?? 0) / 2);
   const points = moments.flatMap(({ minute, figures: { [name]: value } }) =>
     minute >= half && value !== undefined ? { minute, value } : [],
   );
-  // The median of all slopes: a window that was just closing does not tilt it.
+  // The median of all slopes, because a single unusual value hardly changes it.
   const perMinute = median(
     points.flatMap((to, at) => points.slice(0, at).map((from) => (to.value - from.value) / (to.minute - from.minute))),
   );
@@ -24,7 +26,7 @@ function trendOf(moments: Moment[], name: string): { perHour: number; grows: boo
   return { perHour: perMinute * 60, grows: perMinute * half > noise };
 }
 
-/** Whether all is level. */
+/** Prints the report and returns whether no figure was growing. */
 export function printReport(moments: Moment[], marked: Moment[], rested: Sample): boolean {
   const rows = Object.keys(marked.at(-1)?.figures ?? {}).map((name) => ({ name, ...trendOf(moments, name) }));
   const print = (name: string, cells: (string | undefined)[]) =>

@@ -1,4 +1,4 @@
-/** What the client holds at one moment. */
+/** Measures what the client uses at a moment. */
 import { readdirSync, readFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
@@ -12,13 +12,13 @@ const SETTLED_AFTER_MS = 3000;
 const IDLE_MS = 5000;
 const TICK_MS = 10;
 
-/** The host's threads answer only when it is started with this. */
+/** The environment with which the host's threads answer questions about their memory. */
 export const PROBED = { NODE_OPTIONS: `--expose-gc --import=${import.meta.resolve("./hostProbe.js")}` };
 const HOST_THREADS = 3;
 
 /**
- * As the system sees it, without disturbing the client. The programs' own files are left out: their share depends on
- * who else runs them.
+ * What the operating system reports, which does not disturb the client. Files of the programs are not counted, because
+ * their share depends on which other programs use them.
  */
 export async function held(app: App): Promise<Sample> {
   const figures: Sample = {};
@@ -32,7 +32,7 @@ export async function held(app: App): Promise<Sample> {
       "private-mb": megabytesOf(pid, "Pss_Anon"),
       [`${role}-mb`]: megabytesOf(pid, "Pss_Anon"),
       [`${role}-handles`]: handlesOf(pid),
-      // Mostly the pixels of the pictures that were seen in the last minutes.
+      // This is mostly the pixels of pictures that were shown in the last minutes.
       "shared-mb": megabytesOf(pid, "Pss_Shmem"),
       processes: 1,
     });
@@ -40,18 +40,18 @@ export async function held(app: App): Promise<Sample> {
   return add(figures, { "x-windows": await windowCount(), "idle-cpu-percent": idle * 100 });
 }
 
-/** What is left after a forced collection, so what cannot be given back. It flatters `held` for a while. */
+/** What remains after a forced garbage collection. For some time after that, `held` is lower than usual. */
 export async function kept(app: App): Promise<Sample> {
   const figures = add({}, { "kept-host-mb": await keptByHost(app) });
   for (const page of app.pages()) {
-    const ofPage = await keptBy(page).catch(() => ({})); // a window may just be closing
+    const ofPage = await keptBy(page).catch(() => ({})); // the window may be closing
     for (const [name, value] of Object.entries<number>(ofPage))
       add(figures, { [`kept-${page === app.mainPage() ? "main" : "other"}-${name}`]: value });
   }
   return figures;
 }
 
-/** Of all processes since the start, also of those that have ended. */
+/** The processor time of all processes since the start, including those that have ended. */
 export function processorSeconds(app: App): number {
   return processesOf(app.dataDir).reduce((total, { pid }) => total + (ticksOf(pid) * TICK_MS) / 1000, 0);
 }
@@ -76,7 +76,7 @@ async function keptByHost(app: App): Promise<number> {
 
 async function keptBy(page: Page): Promise<Sample> {
   const devtools = await page.context().newCDPSession(page);
-  // Nodes go with the collection after that of the objects which held them.
+  // Nodes are only removed by the collection after the one that has removed the objects that refer to them.
   for (let turn = 0; turn < 2; turn++) await devtools.send("HeapProfiler.collectGarbage");
   const { usedSize, embedderHeapUsedSize } = await devtools.send("Runtime.getHeapUsage");
   const { nodes, jsEventListeners } = await devtools.send("Memory.getDOMCounters");
@@ -84,7 +84,7 @@ async function keptBy(page: Page): Promise<Sample> {
   return { mb: (usedSize + embedderHeapUsedSize) / 2 ** 20, nodes, listeners: jsEventListeners };
 }
 
-/** Hidden ones too. */
+/** The number of windows, including hidden ones. */
 async function windowCount(): Promise<number> {
   const { client, screen } = await promisify(x11.createClient)({});
   const { children } = await promisify(client.QueryTree).call(client, screen[0]!.root);

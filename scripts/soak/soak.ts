@@ -1,4 +1,4 @@
-/** Uses the client for a long time and prints each minute what it holds. Whatever keeps growing is a fault. */
+/** Uses the client for a long time and prints each minute what it holds. A figure that keeps growing shows a fault. */
 import { setTimeout as sleep } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import { cleanUp } from "../../e2e/app.ts";
@@ -14,7 +14,7 @@ import { comeToRest, DOINGS } from "./use.ts";
 const { values: options } = parseArgs({
   options: {
     minutes: { type: "string", default: "60" },
-    // The browser lets go of a picture's pixels some five minutes after it was last drawn.
+    // The browser keeps the pixels of a picture for about five minutes after it was last drawn.
     rest: { type: "string", default: "7" },
     haste: { type: "string", default: "1" },
     only: { type: "string", multiple: true, default: Object.keys(DOINGS) },
@@ -22,7 +22,10 @@ const { values: options } = parseArgs({
 });
 const MINUTE_MS = 60_000;
 const MINUTES = Number(options.minutes);
-/** When garbage is collected by force: once all has been done for the first time, and after each quarter. */
+/**
+ * The minutes at which a garbage collection is forced: once everything has been done for the first time, and after each
+ * quarter.
+ */
 const MARKS = [2, ...[1, 2, 3, 4].map((quarter) => Math.floor((quarter * MINUTES) / 4))];
 
 const display = await startVirtualDisplay();
@@ -42,7 +45,7 @@ try {
 async function live(): Promise<void> {
   const colleague = await organisation.signedIn("chenzhiyuan");
   const { app, page } = await startAs("linxiaoyu", { organisation: organisation.file, env: PROBED });
-  await kept(app); // the first time costs the host some megabytes, which would pass for growth
+  await kept(app); // the first collection needs some megabytes itself, which would look like growth
   const complain = (where: string, error: Error) => {
     console.error(`${where}: ${error.message}`);
     process.exitCode = 1;

@@ -1,4 +1,4 @@
-/** What a person and a colleague do all day. */
+/** Repeats what two colleagues do all day. */
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import type { App } from "../../e2e/app.ts";
@@ -15,15 +15,15 @@ export interface Scene {
   app: App;
   page: Page;
   colleague: Client;
-  /** Counts up, so that no round is quite like the one before. */
+  /** The number of the round, so that each round differs a little. */
   round: number;
-  /** A person's pause, or a shorter one in a hurried run. */
+  /** Waits as long as a person would, or shorter in a quick run. */
   pause(ms: number): Promise<void>;
 }
 
 const LONG_CHAT = "R:11000000000000000000" as ConversationId;
 const PROJECT = "R:10000000000000000000" as ConversationId;
-/** Nobody writes here, so it looks the same each time. */
+/** A chat in which nobody writes, so that it always looks the same. */
 const QUIET_CHAT = "R:11000000000000000001" as ConversationId;
 
 const rows = (page: Page) => page.locator("[role=option]:is([id^='R:'], [id^='S:'])");
@@ -123,7 +123,7 @@ export const DOINGS: Record<string, (scene: Scene) => Promise<void>> = {
   },
 };
 
-/** Figures compare only when the same is on the screen. */
+/** Shows the same page before each measurement, because the figures depend on it. */
 export async function comeToRest(page: Page): Promise<void> {
   await openChat(page, QUIET_CHAT);
   await field(page).click();
