@@ -19,7 +19,7 @@ const message = (contentType: Kind) =>
     ...{ messageId: "1", conversationId: "S:7_8", sender: "8", flag: 0, contentType },
     ...{ isForwardableMessage: true, cabora: { storeId: "1" }, articles: [{ title: "a" }] },
   }) as PageMessage;
-/** What a conversation tells of itself, such as a new name, is a line without card and menu. */
+/** Events of a conversation, such as a new name, are lines of text without card and menu. */
 const sent = messageKinds.filter((kind) => !getIsControlMsg(kind));
 const namesOf = (kinds: Kind[]) => kinds.map((kind) => nameOf.get(kind)).sort();
 
@@ -61,7 +61,7 @@ test("whatever can be kept as a favourite is shown as one", () => {
   const kept = sent.filter((kind) =>
     messageMenu(message(kind), Scene.message).some((one) => one.action === "favorite"),
   );
-  // Applications' cards are kept as the link behind them.
+  // Cards of applications are stored as favourites by their link.
   const unknown = kept.filter((kind) => !bodyOf(message(kind)) && !linkBehind(message(kind)));
   expect(namesOf(unknown)).toEqual([]);
 });

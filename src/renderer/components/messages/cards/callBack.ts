@@ -18,7 +18,7 @@ import { busyWith, mayCall } from "../../../store/voipUtil.ts";
 
 const { kSingleVideoType, kSingleVoiceType, kMultiVideoType, kRemoteAssistAsk, kRemoteAssistInvite } = VoipRoomType;
 
-/** Calls whoever is at the other end of a record, in the way of that call. */
+/** Calls the other person of a past call in the same way, for example by video. */
 export async function callBack(message: PageMessage, conversation: ConversationRecord | undefined): Promise<void> {
   if (useUser().isNetWorkUnavailable) return ipcSend("showNoNetworkTips");
   if (!canCarryCalls()) return toast(t("暂不支持"));
@@ -38,7 +38,7 @@ export async function callBack(message: PageMessage, conversation: ConversationR
   begin(message.inviteType ?? kSingleVoiceType, conversation);
 }
 
-/** Whom a chat between two is with. */
+/** The other person of a single conversation. */
 function peerIn(conversation: ConversationRecord): UserId | undefined {
   const { memberList = [] } = conversation;
   if (isGroupConversation(conversation) || memberList.length !== 2) return undefined;

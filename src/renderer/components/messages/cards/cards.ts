@@ -31,8 +31,8 @@ import VoiceCard from "./VoiceCard.vue";
 type Card = new () => { $props: CardProps };
 
 /**
- * The first rule that holds gives the card. They come with the page: one that is fetched when it is first needed would
- * push away what somebody reads. What a card opens can wait.
+ * The card for each kind of message. The first rule that matches counts. The cards are part of the page's main bundle,
+ * because a card loaded later would change its height and move the messages. What a card opens is loaded on demand.
  */
 const CARDS: [rule: is.MessageRule, card: Card][] = [
   [is.isTextMsg, TextCard],
@@ -64,7 +64,7 @@ const CARDS: [rule: is.MessageRule, card: Card][] = [
   [is.isNotaroMsg, DocumentCard],
 ];
 
-/** In a forwarded record words stand for voices. */
+/** In forwarded records, a text stands for voice messages. */
 const ONLY_IN_RECORDS: typeof CARDS = [[is.isVoiceMsg, TextCard]];
 const NOT_IN_RECORDS: Card[] = [
   ...[RecordCard, ChatApplicationCard, ContactCard, AuthorisationCard],
@@ -73,13 +73,13 @@ const NOT_IN_RECORDS: Card[] = [
   ...[DocumentMentionCard, AccessReplyCard, AccessRequestCard, DriveNoticeCard],
 ];
 
-/** Nothing for kinds that cannot be shown there. */
+/** Nothing for kinds that records cannot show. */
 export function cardInRecord(message: PageMessage): Card | undefined {
   const [, card] = [...ONLY_IN_RECORDS, ...CARDS].find(([rule]) => rule(message)) ?? [];
   return card && !NOT_IN_RECORDS.includes(card) ? card : undefined;
 }
 
-/** All others show their one line. */
+/** Kinds without a card are shown as one line of text. */
 export function cardOf(message: PageMessage): Card {
   return CARDS.find(([rule]) => rule(message))?.[1] ?? BriefCard;
 }

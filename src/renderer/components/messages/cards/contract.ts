@@ -3,37 +3,42 @@ import type { PageMessage, SearchTags } from "../../../../bridge/pageMessage.ts"
 import { MessageSource } from "../../../../common/codes/message.ts";
 import type { PassOn } from "../../../store/modules/message/downloading.ts";
 
-/** What every list may tell its cards. All of them take all of it. */
+/** What lists pass to the cards of their messages. */
 export interface CardProps {
-  /** As `processMessages` has made it ready. */
+  /** Prepared by `processMessages`. */
   message: PageMessage;
-  /** People may have names of their own there. Favourites come from many. */
+  /** For the names that people have in this conversation. Left out for favourites, which come from many. */
   conversation?: ConversationRecord;
-  /** The list in which it stands. Routes hand it over as text. */
+  /** The kind of list that shows the message. A string when it comes from the address of a page. */
   source?: MessageSource | `${MessageSource}`;
-  /** A preview: nothing in it can be clicked. */
+  /** For previews, in which nothing can be clicked. */
   disableClick?: boolean;
-  /** Of the column for messages: what grows with it has its size before it is there. */
+  /** The width of the message column, so that pictures have their size before they are loaded. */
   columnWidth?: number;
-  /** Histories, favourites and forwarded records: sizes do not depend on the column there. */
+  /** For histories, favourites and forwarded records, where sizes do not depend on the column. */
   historyConversation?: boolean;
-  /** Unless the message has words of its own. */
+  /** Words to mark, unless the message has its own. */
   searchTags?: SearchTags;
-  /** In its window a picture leads on to these, not to those of its conversation. */
+  /** The pictures to which the picture viewer can go on, instead of those of the conversation. */
   pictures?: () => PageMessage[];
-  /** Where the window has a way of its own to pass messages on. */
+  /** For windows that forward messages in their own way. */
   forward?: PassOn;
-  /** It is picked together with others. */
+  /** Picked together with other messages. */
   isOneOfSeveral?: boolean;
 }
 
 export const sourceOf = (given: CardProps["source"]) => Number(given ?? MessageSource.main) as MessageSource;
 
-/** Of several articles each has a menu of its own, and is dragged by itself. */
+/**
+ * The message, or the article in it on which the event happened, because each article has its own menu and can be
+ * dragged alone.
+ */
 export function partAt(message: PageMessage, { target }: Event): PageMessage {
   const article = target instanceof Element ? target.closest<HTMLElement>("[data-article]") : null;
   return article ? { ...message, articleIndex: Number(article.dataset.article) } : message;
 }
 
-/** By this id a list finds what it marks after a jump. Those in a record have their number behind it. */
+/**
+ * The id of a card's element, by which lists find a message after a jump. Messages in a record also have their number.
+ */
 export const markerOf = ({ messageId, fileIndex }: PageMessage): string => `markId:${messageId}${fileIndex ?? ""}`;

@@ -5,7 +5,7 @@ import { isP2pFile } from "../../../lib/message/kinds.ts";
 import type { FileLoad } from "../../../lib/message/transferTasks.ts";
 import { t } from "../../../lib/translator.ts";
 
-/** What the disk says of the file that the message has led to. Nothing before it was asked. */
+/** The state of a message's file on this computer. Empty until it is known. */
 export interface OnDisk {
   isThere?: boolean;
   isEmpty?: boolean;
@@ -13,13 +13,13 @@ export interface OnDisk {
 
 export type FileButton = "cancel" | "download" | "retry";
 
-/** Its sender's device has it still, and no server. */
+/** Ids of files that are still on the sender's device and not on the server begin with this. */
 const NOT_UPLOADED = "FileP2pPrefixKey";
 
 export const isNotUploaded = (message: PageMessage) =>
   isP2pFile(message) && (message.fileId?.startsWith(NOT_UPLOADED) ?? false);
 
-/** What can be done with the file beside its card. One that could not be sent is sent again from its row. */
+/** The button beside the card of a file. Files that could not be sent have theirs in the row of the message. */
 export function fileButtonOf(
   message: PageMessage,
   task: FileLoad | undefined,
@@ -43,7 +43,7 @@ export interface FileWords {
   isBad?: boolean;
 }
 
-/** The line below the name: how large the file is, how far it is on its way, or why it cannot be had. */
+/** The line below a file's name: its size, its progress, or why it is not available. */
 export function fileWordsOf(
   message: PageMessage,
   task: FileLoad | undefined,
@@ -78,7 +78,7 @@ function problemOf({ sendStatus, fileStatus, msgErrorStr, isFileExpired }: PageM
   return hasFailed ? msgErrorStr || t("下载失败") : "";
 }
 
-/** A direct transfer leaves the file on two devices only. */
+/** A file that was transferred directly only exists on the two devices involved. */
 function missingOf(message: PageMessage, source: MessageSource): string {
   const { isSelf, selfDeviceId, sendDeviceId, recieveDeviceId } = message;
   const isElsewhere = (isSelf ? sendDeviceId : recieveDeviceId) !== selfDeviceId;

@@ -9,7 +9,7 @@ import { userPool } from "../../../lib/userPool.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 import { openCard, originIn } from "../../profileCard/openCard.ts";
 
-/** Shows whom a contact card introduces. */
+/** Opens the card of the person whom a contact card introduces. */
 export async function openIntroduced(
   event: MouseEvent,
   message: PageMessage,

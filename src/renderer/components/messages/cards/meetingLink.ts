@@ -3,7 +3,10 @@ import { toast } from "../../../lib/appHelper.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
 import { t } from "../../../lib/translator.ts";
 
-/** Finds the meeting behind the code of a link. Whoever may not join, or finds none, has been told why. */
+/**
+ * Finds a meeting by the code in a link. If there is none, or the person may not join, a message says so and `found` is
+ * not called.
+ */
 export function findMeeting(meetingCode: string, found: (meetingId: string) => void): void {
   $permission.checkPermission({ action: $permission.ACTION.meeting }, async (permission) => {
     if (permission.code !== $permission.CODE.success) return;

@@ -2,7 +2,7 @@ import type { UserId } from "../../../../bridge/ids.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { EVERYBODY } from "../../../lib/message/richText.ts";
 
-/** A text message's markup in which people who are mentioned stand out, whoever reads it most of all. */
+/** The markup of a text message in which mentions are highlighted, with a stronger colour for the reader. */
 export function withMentions(
   { msgStr = "", mentions = [] }: Pick<PageMessage, "msgStr" | "mentions">,
   me: UserId | undefined,

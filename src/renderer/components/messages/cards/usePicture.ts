@@ -13,16 +13,19 @@ import {
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 
-/** When the browser fails on a file, it may be gone: it is fetched again. Then it may be of a strange format. */
+/**
+ * How often a picture is loaded again when the browser cannot show its file. The first time the file may be missing,
+ * the second time its format may be unknown.
+ */
 const MOST_TRIES = 2;
 
-/** The picture of a message: fetched when its card comes into sight, and never when it may not be seen here. */
+/** The picture of a message. It is loaded when its card appears, but not if it may not be seen in this network. */
 export function usePicture(message: () => PageMessage, source: () => MessageSource) {
   const store = useMessage();
   const user = useUser();
   const failures = ref(0);
   const isFetching = ref(false);
-  /** Without one there is only the sender's own file, which may lie where pages cannot read. */
+  /** Empty for a picture that is not on the server. The sender's own file may be in a folder that pages cannot read. */
   const address = computed(() => addressOfPicture(message()));
   const isLimited = computed(() => crosssNetworkManager.markOf(message()));
   const naturalSize = ref(getImageNaturalSize(address.value));
@@ -60,7 +63,7 @@ export function usePicture(message: () => PageMessage, source: () => MessageSour
 
   function loaded({ target }: Event): void {
     if (!(target instanceof HTMLImageElement)) return;
-    // What comes from memory does not fail on a file that has gone, and the file is needed for opening and copying.
+    // A picture from the memory cache loads even if its file is gone, but the file is needed for opening and copying.
     if (isKeptDecoded(target.src)) findPicture(message());
     keepDecoded(target.src);
     const { width, height } = message();
@@ -70,7 +73,7 @@ export function usePicture(message: () => PageMessage, source: () => MessageSour
   }
 
   watch([address, isLimited, () => user.isNetWorkUnavailable], () => shown.value || tryAgain(), { immediate: true });
-  // A list that is read anew may have a record without what was found for it.
+  // After a list is loaded again, the record may lack the path that was found before.
   watch(
     () => message().imageLocalPath,
     (path) => path === undefined && tryAgain(),

@@ -8,7 +8,7 @@ import { cancelTransfer, downloadMsg } from "../../../store/fileActions.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { fileButtonOf, type OnDisk } from "./fileState.ts";
 
-/** How far the file of a message is in this list, and what its card offers for it. */
+/** The progress of a message's file in this list, and the button that its card shows. */
 export function useTransfer(message: () => PageMessage, source: () => MessageSource) {
   const store = useMessage();
   const { found, lookAgain } = useFileOnDisk(() => getMessageFileLocalPath(message()));

@@ -7,11 +7,11 @@ import { useUser } from "../../../store/modules/User.ts";
 
 const MOST_TRIES = 3;
 
-/** The picture that stands for a video. It is fetched when its card comes into sight. */
+/** The preview of a video, loaded when its card appears. */
 export function useVideoPreview(shown: () => Shown) {
   const store = useMessage();
   const user = useUser();
-  /** The browser fails on it. */
+  /** The browser cannot show the preview. */
   const isBroken = ref(false);
   const preview = computed(() => {
     const { msgPreviewImg: found = "" } = shown().message;

@@ -4,7 +4,7 @@ import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 const USUAL: Size = { width: 150, height: 86 };
 const SHARE_IN_HISTORIES = 0.9;
 
-/** Known before its picture is there, so that nothing moves when it comes. */
+/** The size of a video's preview before it is loaded, so that nothing moves afterwards. */
 export function videoSize(message: Partial<PageMessage>, isInHistory = false): Size {
   const { videoWidth, videoHeight, msgItemWidth, msgItemHeight } = message;
   const isKnown = Boolean(videoWidth || videoHeight);
@@ -15,7 +15,7 @@ export function videoSize(message: Partial<PageMessage>, isInHistory = false): S
   };
 }
 
-/** "01:15", and "1:02:05" from an hour on. */
+/** For example "01:15", or "1:02:05" from an hour on. */
 export function durationOf(seconds = 0): string {
   const two = (value: number) => String(Math.floor(value)).padStart(2, "0");
   const hours = Math.floor(seconds / 3600);

@@ -2,7 +2,7 @@ import { onMounted, readonly, ref } from "vue";
 import { useWindowMessage } from "../../../lib/listening.ts";
 import { getItem } from "../../../lib/userSetting.ts";
 
-/** Whether the person wants their own messages on the left, with those of the others. */
+/** Whether own messages are shown on the left, by the person's settings. */
 export function useIsLeft() {
   const isLeft = ref(false);
   onMounted(async () => {

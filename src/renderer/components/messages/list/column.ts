@@ -1,10 +1,10 @@
 import { onBeforeUnmount, onMounted, type Ref, readonly, ref } from "vue";
 
-/** The width of the column for messages: pictures take their size from it before they are there. */
+/** The width of the message column, which decides the size of pictures before they are loaded. */
 export function useColumn(
   view: Readonly<Ref<HTMLElement | null>>,
   list: Readonly<Ref<HTMLElement | null>>,
-  /** The view or its rows have another size. */
+  /** Called when the size of the view or its rows has changed. */
   changed: () => void,
 ) {
   const width = ref(0);

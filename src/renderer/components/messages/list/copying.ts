@@ -5,7 +5,7 @@ import { hasFile } from "../../../lib/message/files.ts";
 import { putOnClipboard } from "../../../store/copying.ts";
 import { copyMsgFile } from "../../../store/fileActions.ts";
 
-/** Copying takes the picked messages, unless some text is selected. */
+/** Copies the picked messages, unless text is selected. */
 export function useCopying(
   hasFocus: () => boolean,
   picked: () => readonly PageMessage[],

@@ -1,7 +1,10 @@
 import type { MessageId } from "../../../../bridge/ids.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
 
-/** The open chat and the bar beside it may show the same message. */
+/**
+ * The id of a message's row. It depends on the list, because a conversation and its history beside it can show the same
+ * message.
+ */
 export const rowIdOf = (messageId: string, source?: MessageSource): string =>
   `${source === MessageSource.sideHistoryMsg ? "History" : "Message"}:${messageId}`;
 export const messageIdOf = ({ id }: Pick<Element, "id">): MessageId => id.slice(id.indexOf(":") + 1) as MessageId;
@@ -12,15 +15,18 @@ export const rowIn = (view: HTMLElement, messageId: MessageId): HTMLElement | un
 export const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement): number =>
   scrollHeight - scrollTop - clientHeight;
 
-/** From the view's upper edge to the row's lower one: at its top a row may gain or lose the line with its time. */
+/**
+ * The distance from the top of the view to the bottom of a row. The top of the row is not used, because a line with the
+ * time can appear there.
+ */
 export const placeIn = (view: HTMLElement, row: Element): number =>
   row.getBoundingClientRect().bottom - view.getBoundingClientRect().top;
 
-/** The topmost first. None while another tab is in front. */
+/** The visible rows from top to bottom. None in a hidden tab. */
 export function rowsInSight(view: HTMLElement): HTMLElement[] {
   const area = view.getBoundingClientRect();
   const rows = view.getElementsByTagName("article");
-  // Asked for with every step of the wheel: only a few rows are measured.
+  // A binary search, because this runs at each step of the wheel and measuring all rows would be slow.
   let [from, to] = [0, rows.length];
   while (from < to) {
     const middle = (from + to) >> 1;

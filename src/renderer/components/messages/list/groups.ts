@@ -1,15 +1,18 @@
 import { type ShallowRef, shallowRef, watch } from "vue";
 
-/** Rows that are drawn and put away together. */
+/** Rows that are drawn and removed together. */
 export interface Group<Entry> {
-  /** Its first row's. */
+  /** The id of its first row. */
   key: string;
   entries: readonly Entry[];
 }
 
 const MOST_ROWS = 30;
 
-/** Divides a list. What was a group stays one, whatever comes in around it. */
+/**
+ * Divides a list into groups. Existing groups are kept when rows are added around them, so that they are not drawn
+ * again.
+ */
 export function regroup<Entry extends { uniqid: string }>(
   entries: readonly Entry[],
   before: readonly Group<Entry>[],
@@ -32,7 +35,7 @@ export function regroup<Entry extends { uniqid: string }>(
   });
 }
 
-/** Of the list as it is at any time. */
+/** The groups of a list that changes. */
 export function useGroups<Entry extends { uniqid: string }>(
   entries: () => readonly Entry[],
 ): Readonly<ShallowRef<readonly Group<Entry>[]>> {

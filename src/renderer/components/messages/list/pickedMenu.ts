@@ -5,15 +5,15 @@ import type { usePicking } from "./picking.ts";
 interface PickedMenu extends Pick<ReturnType<typeof usePicking>, "picked" | "pointed"> {
   view: () => HTMLElement | null;
   scene: Scene;
-  /** Until its row is drawn. */
+  /** Moves to a row that is not drawn yet. */
   leadTo: (rowId: string) => Promise<unknown>;
 }
 
-/** Menus of a list in which messages are picked. A key asks for the menu of what is picked, wherever the pointer is. */
+/** Opens menus in a list of messages. With a key, the menu is that of the picked messages, wherever the pointer is. */
 export function usePickedMenu({ view, picked, pointed, scene, leadTo }: PickedMenu) {
   const lastCard = () => [...picked.value].map(cardIn).findLast((card) => card !== undefined);
 
-  /** Somebody may have read on since. */
+  /** Moves back to the picked message first if it is no longer drawn after scrolling. */
   async function openByKey(): Promise<void> {
     if (!lastCard()) await leadTo([...picked.value].at(-1)!);
     const card = lastCard();
@@ -34,5 +34,5 @@ export function usePickedMenu({ view, picked, pointed, scene, leadTo }: PickedMe
   };
 }
 
-/** None while its row is too far from the view to be drawn. */
+/** Nothing while the row is too far from the visible part to be drawn. */
 const cardIn = (rowId: string) => document.getElementById(rowId)?.querySelector("[data-card]") ?? undefined;

@@ -9,15 +9,15 @@ import { type PickedList, usePicking } from "./picking.ts";
 import { useRowKeys } from "./rowKeys.ts";
 
 interface PickedMessagesList extends PickedList {
-  /** Of these rows, in their order. */
+  /** The messages of these rows, in the order of the list. */
   messagesOf: (rowIds: ReadonlySet<string>) => PageMessage[];
   source?: MessageSource;
   scene: Scene;
-  /** Until its row is drawn. */
+  /** Moves to a row that is not drawn yet. */
   leadTo: (rowId: string) => Promise<unknown>;
 }
 
-/** The messages of a list that the pointer has picked, with all that can be done with them there. */
+/** Lets people pick messages in a list, copy and drag them, and open their menu. */
 export function usePickedMessages({ messagesOf, source, scene, leadTo, ...list }: PickedMessagesList) {
   const picking = usePicking(list);
   const { picked, pointed } = picking;
@@ -27,13 +27,13 @@ export function usePickedMessages({ messagesOf, source, scene, leadTo, ...list }
   useRowKeys({ ...list, ...picking });
   const menuWanted = usePickedMenu({ view: list.view, picked, pointed, scene, leadTo });
 
-  /** The one that is picked alone, without opening its file. */
+  /** Opens a preview of the message if only one is picked. */
   function look(): void {
     const [first, second] = messages();
     if (first && !second) quickLook(first);
   }
 
-  /** Whoever drags one of several drags all of them. */
+  /** Dragging one of several picked messages drags all of them. */
   function dragged(event: DragEvent): void {
     const row = event.target instanceof Element && event.target.closest("article");
     if (row && picked.value.size > 1 && picked.value.has(row.id)) dragMessages(event, messages());

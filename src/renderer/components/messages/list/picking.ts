@@ -1,29 +1,30 @@
 import { computed, onScopeDispose, shallowRef } from "vue";
 import { rowsInSight } from "./geometry.ts";
 
-/** Less than this is a click of an unsteady hand. */
+/** The pointer may move this far during a click. */
 const DRAG_PX = 5;
 
 export interface PickedList {
   view: () => HTMLElement | null;
-  /** The ids of all rows in their order, also of those that are not drawn. */
+  /** The ids of all rows in their order, including those that are not drawn. */
   ids: () => readonly string[];
-  /** Each click ticks a message, wherever on it: words cannot be selected. */
+  /** True while check boxes are shown: a click anywhere on a message ticks it, and text cannot be selected. */
   isTicking?: () => boolean;
-  /** The pointer or Shift has picked these: a click alone has not. */
+  /** Called with messages that were picked by dragging or with Shift, but not by a click alone. */
   chosen?: (ids: readonly string[]) => void;
 }
 
-/** A level in the list: the rows next to it that reach below it and above it. None at an end of the list. */
+/** A height in the list, given by the next rows that reach below and above it. Undefined at an end of the list. */
 type Level = Record<"below" | "above", string | undefined>;
 
 /**
- * A click picks a message, with Shift all from there to another. Whoever presses beside the messages and draws picks all
- * that the pointer passes, those too that the wheel brings past it meanwhile. What comes or goes later changes nothing.
+ * Picks messages with the pointer, which highlights them. A click picks one, and with Shift all from there to the next
+ * one. Dragging from an empty place picks all that the pointer passes, also while the wheel scrolls. Messages that come
+ * or go later do not change the choice.
  */
 export function usePicking({ view, ids, isTicking = () => false, chosen = () => {} }: PickedList) {
   const picked = shallowRef<readonly string[]>([]);
-  /** From here Shift goes on. */
+  /** The message from which a click with Shift picks. */
   let anchor: string | undefined;
   let start: (Level & { x: number; y: number }) | undefined;
   let pointer = { clientX: 0, clientY: 0 };
@@ -62,7 +63,7 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
   }
 
   function moved(event: MouseEvent): void {
-    // The button was let go outside the window.
+    // The button was released outside the window.
     if (!start || !(event.buttons & 1)) {
       end();
       return;
@@ -84,7 +85,7 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
     const hasDrawn = isDrawing;
     end();
     if (!hasDrawn) return;
-    // The click that belongs to this release is none.
+    // The browser sends a click after the release, which must not pick anything.
     document.addEventListener("click", swallow, { capture: true, once: true });
     setTimeout(() => document.removeEventListener("click", swallow, { capture: true }));
     chosen(picked.value);
@@ -112,7 +113,7 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
     const level = levelAt(event.clientY);
     if (!level) return;
     if (!isTicking()) {
-      // Else the browser would select all words on the way.
+      // Otherwise the browser would select the text while dragging.
       event.preventDefault();
       getSelection()?.removeAllRanges();
       element.focus({ preventScroll: true, focusVisible: false });
@@ -128,7 +129,7 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
     if (id && anchor && event.shiftKey) {
       picked.value = between({ below: anchor, above: anchor }, { below: id, above: id });
       if (isTicking()) event.preventDefault();
-      // Not before the box that was clicked has taken back its own change.
+      // Deferred, because `preventDefault` first resets the clicked check box.
       setTimeout(() => chosen(picked.value));
       return;
     }
@@ -136,20 +137,23 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
     picked.value = id && !isTicking() ? [id] : [];
   }
 
-  /** A menu at one of several is about all of them, at any other message about that one. */
+  /**
+   * A menu on one of several picked messages is for all of them. On another message it is for that one, which is picked
+   * then.
+   */
   function pointed(event: MouseEvent): void {
     const id = rowOf(event)?.id;
     if (!id || isTicking() || picked.value.includes(id)) return;
     pick(id);
   }
 
-  /** Somebody was led to it, or comes by a key. */
+  /** Picks one message, after a jump or by a key. */
   function pick(id: string): void {
     anchor = id;
     picked.value = [id];
   }
 
-  /** They are ticked now. Shift still goes on from the same one. */
+  /** Called when the picked messages have been ticked. Shift goes on from the same message. */
   function handOver(): void {
     end();
     picked.value = [];

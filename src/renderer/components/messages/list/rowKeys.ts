@@ -8,11 +8,11 @@ const STEPS: Record<string, -1 | 1> = { ArrowUp: -1, ArrowDown: 1 };
 const STOPS = "a[href], button:not(:disabled), input, [tabindex]";
 
 /**
- * For the Tab key a list of messages is one stop, however many buttons stand in it. Arrows lead from one message to the
- * next, and Tab from there to what can be pressed in that one.
+ * Makes a list of messages a single stop for Tab, whatever buttons it contains. Arrow keys move from message to
+ * message, and Tab from there to the buttons of that message.
  */
 export function useRowKeys({ view, ids, picked, pick }: Rows): void {
-  /** Somebody may have read on since. */
+  /** Only a visible row counts, because somebody may have scrolled on. */
   const pickedIn = (rows: readonly HTMLElement[]) => rows.findLast(({ id }) => picked.value.has(id));
 
   function pressed(event: KeyboardEvent): void {
@@ -26,7 +26,7 @@ export function useRowKeys({ view, ids, picked, pick }: Rows): void {
   addEventListener("keydown", pressed, { capture: true });
   onScopeDispose(() => removeEventListener("keydown", pressed, { capture: true }));
 
-  /** On to the next message. One that is higher than the view is read to its end first. */
+  /** Goes to the next message. If the present one is higher than the view, the browser first scrolls to its end. */
   async function step(event: KeyboardEvent, list: HTMLElement, by: -1 | 1): Promise<void> {
     const area = list.getBoundingClientRect();
     const rows = rowsInSight(list);
@@ -45,7 +45,7 @@ export function useRowKeys({ view, ids, picked, pick }: Rows): void {
     target?.focus({ preventScroll: true });
   }
 
-  /** Lines with nothing to do are passed by. Of those that are not drawn nobody knows. */
+  /** Skips lines without a card or button. Rows that are not drawn count as having one. */
   function idFrom(first: number, by: -1 | 1): string | undefined {
     for (let at = first; at >= 0 && at < ids().length; at += by) {
       const id = ids()[at]!;
@@ -72,10 +72,10 @@ export function useRowKeys({ view, ids, picked, pick }: Rows): void {
   }
 }
 
-/** From the window's other end the focus comes later. */
+/** The longest time until the focus has moved, which takes longer when it passes the end of the page. */
 const FOUND_WITHIN_MS = 200;
 
-/** While the browser looks for the key's next stop. */
+/** Makes all rows inert while the browser looks for the next element, so that Tab leaves the list. */
 function setAside(list: HTMLElement): void {
   const groups = new Set(Array.from(list.getElementsByTagName("article"), (row) => row.parentElement!));
   const setInert = (inert: boolean) => {
@@ -91,7 +91,7 @@ function setAside(list: HTMLElement): void {
   const latest = setTimeout(takeBack, FOUND_WITHIN_MS);
 }
 
-/** While messages are ticked their boxes stand for them. */
+/** While there are check boxes, cards are inert and Tab stops at the boxes. */
 const hasCard = (row: Element): boolean => row.querySelector("[data-card]:not([inert] *)") !== null;
 
 const stopsIn = (row: Element): HTMLElement[] =>

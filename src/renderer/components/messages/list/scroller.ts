@@ -3,27 +3,27 @@ import type { MessageId } from "../../../../bridge/ids.ts";
 import { useIsSeen } from "../../../store/seen.ts";
 import { distanceToEnd, placeIn, rowIn, rowsInSight } from "./geometry.ts";
 
-/** Older and newer messages are fetched before somebody gets to the end of what is listed. */
+/** Messages are loaded at this distance from the end of the list, before somebody reaches it. */
 export const FETCH_WITHIN_PX = 1500;
 const LOWEST_ROW_PX = 34;
-/** Scrolling follows its wheel or key within this time. */
+/** Scrolling within this time after a wheel or key event was caused by the person. */
 const HAND_LASTS_MS = 250;
 
 export type Scroller = ReturnType<typeof useScroller>;
 
 /**
- * Keeps somebody's place among rows that come, go and change their height. At the end the view follows what is added.
- * Anywhere else the browser keeps the line that is being read, without stopping the wheel.
+ * Keeps the reading position while rows are added, removed or change their height. At the end the view follows new
+ * messages. Elsewhere the browser's scroll anchoring keeps the position, which does not interrupt the wheel.
  */
 export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknown, isLastListed: () => boolean) {
   const isSeen = useIsSeen();
   const isAtEnd = ref(true);
-  /** Somebody is being led to it: its row has to be there. */
+  /** The message to which the list is about to jump, whose row has to be drawn. */
   const wantedId = ref<MessageId>();
   let last = { offset: 0, range: 0 };
   let pushedUpAt = Number.NEGATIVE_INFINITY;
 
-  /** Behind another tab it has no size, and says nothing true about its place. */
+  /** Nothing while the view is in a hidden tab, where its size and position are 0. */
   const shown = () => (element.value?.clientHeight ? element.value : undefined);
   const isPushedUp = () => performance.now() - pushedUpAt < HAND_LASTS_MS;
   const measure = (view: HTMLElement) => ({ offset: view.scrollTop, range: view.scrollHeight - view.clientHeight });
@@ -33,14 +33,18 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     last = measure(view);
   }
 
-  /** After anything has moved or changed its size, before it is painted. How far the view has moved down. */
+  /**
+   * Has to be called after each change of position or size, before the browser paints. Answers how far the view has
+   * moved down.
+   */
   function update(): number {
     const view = shown();
     if (!view) return 0;
     const now = measure(view);
     const moved = now.offset - last.offset;
-    // Rows may change at the very moment when somebody leaves the end. They must not be pulled back. In a window that
-    // nobody uses it was a row that has shrunk, such as a recalled message, before others came.
+    // Rows can change in the moment in which somebody scrolls up from the end. The view must not go back then. In a
+    // window that is not in use, a smaller position has another reason: a row has shrunk, such as a recalled message,
+    // before others were added.
     const isByHand = isPushedUp() || (moved < 0 && now.range >= last.range && isSeen());
     const isEndMoved = now.range !== last.range && !isByHand;
     last = now;
@@ -58,7 +62,9 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     if (view) moveTo(view, view.scrollHeight);
   }
 
-  /** In the middle, unless the place of its lower edge is given. False when too little is listed below it. */
+  /**
+   * Shows a row in the middle of the view, or with its bottom at `place`. False if too few rows are listed below it.
+   */
   async function showRow(messageId: MessageId, place?: number | "top"): Promise<boolean> {
     isAtEnd.value = false;
     wantedId.value = messageId;
@@ -75,10 +81,13 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     return offset <= last.range;
   }
 
-  /** A row that moves down to the end would take the browser's line up with it, as if somebody had left the end. */
+  /**
+   * Scroll anchoring is off at the end: when a row moves down there, it would scroll along and look like somebody who
+   * leaves the end.
+   */
   watch([element, isAtEnd], ([view]) => view?.style.setProperty("overflow-anchor", isAtEnd.value ? "none" : "auto"));
 
-  /** At its very top the browser keeps nothing. */
+  /** At the very top the browser does not anchor, so the position is restored here. */
   watch(rows, async () => {
     const view = shown();
     if (!view || view.scrollTop > 0 || isAtEnd.value) return;
@@ -102,7 +111,10 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
   };
 }
 
-/** Of thousands that come one after the other only the newest are drawn. On the way up the others are read again. */
+/**
+ * Shortens a list that grows by thousands of messages to the newest ones. Older ones are loaded again when somebody
+ * scrolls up.
+ */
 export function useShortList(
   { shown, isFollowing }: Pick<Scroller, "shown" | "isFollowing">,
   rows: () => { length: number },

@@ -3,7 +3,7 @@ import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 
 type Field = keyof ConversationRecord;
 
-/** These change with every message, and no row shows them. */
+/** Fields that change with every message, but do not affect the rows. */
 const PASSING = new Set<Field>([
   "modifyTime",
   "unreadCount",
@@ -23,7 +23,10 @@ const PASSING = new Set<Field>([
   "draftText",
 ]);
 
-/** The conversation as its rows need it. A new record has all of them drawn again: a new message alone makes none. */
+/**
+ * The conversation for its rows. The object only changes when a field does that the rows show, because each new object
+ * has all of them drawn again.
+ */
 export function useSurroundings(conversation: () => ConversationRecord): ComputedRef<ConversationRecord> {
   return computed((before) => {
     const now = conversation();

@@ -10,7 +10,7 @@ const picture = { contentType: ContentType.IMAGE, url: "p" } as PageMessage;
 const voice = { contentType: ContentType.VOICE } as PageMessage;
 const here = { isOnDisk: true };
 
-/** Those that cannot be chosen stand in brackets. */
+/** Disabled entries are in brackets. */
 const shown = (message: PageMessage, flags?: MenuFlags, scene: Scene = Scene.message) =>
   messageMenu(message, scene, flags)
     .map(({ action, isEnabled }) => (isEnabled || action === "line" ? action : `(${action})`))

@@ -27,7 +27,7 @@ import { isSendFail, isSending } from "../../../lib/message/state.ts";
 import { addressOf } from "../../../lib/messageAccess/opening.ts";
 import { isNotUploaded } from "../cards/fileState.ts";
 
-/** Where the menu is shown. */
+/** The kinds of lists in which a menu opens. */
 export const Scene = {
   message: 0,
   history: 1,
@@ -36,7 +36,7 @@ export const Scene = {
   forward: 4,
   downloadFailed: 5,
   meetingAttach: 6,
-  /** A list of files or pictures, without what was said around them. */
+  /** A list of files or pictures, without other messages. */
   files: 7,
 } as const;
 export type Scene = ValueOf<typeof Scene>;
@@ -64,30 +64,30 @@ export type MessageAction =
   | "copyMsgId"
   | "line";
 
-/** What the message's record does not tell. */
+/** Facts that are not in the record of the message. */
 export interface MenuFlags {
-  /** The file lies on this machine. */
+  /** The file is on this computer. */
   isOnDisk?: boolean;
   isLoading?: boolean;
-  /** The organisation checks files. */
+  /** The organisation checks files for safety. */
   isCheckOn?: boolean;
-  /** In this organisation nobody turns voices into text. */
+  /** The organisation does not offer to turn voice messages into text. */
   lacksVoiceTexts?: boolean;
-  /** Below the voice stands what was said. */
+  /** The text of the voice message is shown. */
   hasTranslated?: boolean;
-  /** The pointer is on these words, or on the note that says why there are none. */
+  /** Set when the pointer is on that text, or on the note that says why there is none. */
   pointsAt?: "words" | "note";
-  /** Its sender can still take it back from everybody. */
+  /** The sender can still recall the message for everybody. */
   canRecall?: boolean;
-  /** Its sender may take it back in the chat. Histories offer no other way to lose it meanwhile. */
+  /** The message can still be recalled in its conversation, so histories do not offer to delete it. */
   isJustWritten?: boolean;
-  /** Nobody answers there: an application has written it. */
+  /** The message is in an application's conversation, where nothing can be quoted. */
   isOfApplication?: boolean;
-  /** It lies in the drive, and this person may not have it. */
+  /** The file is in the drive, and this person has no access to it. */
   isRefused?: boolean;
-  /** It can be kept in the drive. */
+  /** The message can be saved to the drive. */
   hasDrive?: boolean;
-  /** Somebody looks for a fault, and wants to name the message. */
+  /** Debugging is switched on, which adds entries that copy ids. */
   isDebugging?: boolean;
 }
 
@@ -98,13 +98,13 @@ export interface MessageMenuEntry {
 
 const NEEDS_FILE: MessageAction[] = ["open", "copy", "fileSaveAs", "openInForder"];
 const NEEDS_SENT: MessageAction[] = ["preview", "forward", "favorite"];
-/** What may be done with a message whose content must not be had in this network. */
+/** The actions for a message whose content may not be seen in this network. */
 const OF_LIMITED: MessageAction[] = [
   ...(["preview", "forward", "favorite", "unFavorite", "multiSelect"] as const),
   ...(["recall", "delete", "copyFileId", "copyMsgId"] as const),
 ];
 
-/** What a list has no use for. */
+/** Actions that a kind of list does not offer. */
 const NOT_IN: Record<Scene, MessageAction[] | "any"> = {
   [Scene.message]: [],
   [Scene.history]: ["reference", "multiSelect"],
@@ -119,7 +119,7 @@ const NOT_IN: Record<Scene, MessageAction[] | "any"> = {
   [Scene.files]: [],
 };
 
-/** These can be deleted at any time. */
+/** Kinds that can always be deleted. */
 const NEVER_JUST_WRITTEN: MessageRule[] = [
   ...[isVoiceMsg, isArticleMsg, isEmergencyMsg, isAppTextCardMsg],
   ...[isCommunicationMsg, isMeetingInviteMsg, isUnreadableMsg],
@@ -127,7 +127,7 @@ const NEVER_JUST_WRITTEN: MessageRule[] = [
 
 const OF_CARDS: MessageAction[] = ["open", "copy", "forward", "favorite", "multiSelect"];
 
-/** Kinds without a file. Each can also be deleted. */
+/** The actions for kinds without a file. All of them can also be deleted. */
 const PLAIN: [MessageRule, MessageAction[]][] = [
   [isTextMsg, ["copy", "forward", "favorite", "reference", "multiSelect"]],
   [isLocationMsg, OF_CARDS],
@@ -143,7 +143,7 @@ const PLAIN: [MessageRule, MessageAction[]][] = [
   [isUnreadableMsg, ["copy"]],
 ];
 
-/** Notices are rather got rid of than gathered. */
+/** For important notices. Deleting comes before selecting several, because people mostly want to get rid of them. */
 const OF_NOTICES: MessageAction[] = ["open", "copy", "forward", "favorite", "delete", "line", "multiSelect"];
 
 const leadsToPage: MessageRule = (message) =>
@@ -151,7 +151,7 @@ const leadsToPage: MessageRule = (message) =>
 
 export const isWithoutFile: MessageRule = (message) => PLAIN.some(([isKind]) => isKind(message));
 
-/** What can be done with a message in a list of this kind, from top to bottom. */
+/** The menu of a message in a kind of list, from top to bottom. */
 export function messageMenu(message: PageMessage, scene: Scene, flags: MenuFlags = {}): MessageMenuEntry[] {
   const actions = withoutLooseLines(actionsOf(message, scene, flags));
   if (flags.isDebugging) actions.push(...(isFileMsg(message) ? ["copyFileId" as const] : []), "copyMsgId");
@@ -179,7 +179,7 @@ function listedIn(scene: Scene, message: PageMessage, own: MessageAction[] | und
   return [...own, ...endOf(own, flags)];
 }
 
-/** Every one can be opened and given up, also when there is nothing else to do with it. */
+/** Favourites can always be removed, and those with text or voice always be opened. */
 function ofFavourite(message: PageMessage, own: MessageAction[] = []): MessageAction[] {
   const hasOwnWindow = isTextMsg(message) || isVoiceMsg(message);
   const actions = own.filter((action) => action !== "favorite");
@@ -192,13 +192,13 @@ function endOf(own: MessageAction[], { canRecall, pointsAt }: MenuFlags): Messag
   return ["line", canRecall ? "recall" : "delete"];
 }
 
-/** Nothing for kinds that have no menu. */
+/** Nothing for kinds without a menu. */
 function ofKind(message: PageMessage, scene: Scene, flags: MenuFlags): MessageAction[] | undefined {
   if (scene === Scene.files) return ofEntry(message, flags);
   if (isImageMsg(message)) return ofPicture(scene);
   if (isStickerMsg(message)) return ["copy", "forward", "multiSelect", "line", "addCustomEmotion", "fileSaveAs"];
   if (isVoiceMsg(message)) return ofVoice(scene, flags);
-  // Inside another record it opens in its place.
+  // A record inside another one opens in the same window, by a click.
   if (isForwardMsg(message) && scene === Scene.forward) return ["copy"];
   if (isEmergencyMsg(message) && scene === Scene.message) return OF_NOTICES;
   const isFile = isFileMsg(message) || isCaboraFileMsg(message) || isVideoMsg(message);
@@ -251,7 +251,7 @@ function ofEntry(message: PageMessage, { isOnDisk }: MenuFlags): MessageAction[]
   ];
 }
 
-/** A line parts two groups: it stands neither at an end nor beside another one. */
+/** Removes separators at an end of the menu or beside another one. */
 function withoutLooseLines(actions: MessageAction[]): MessageAction[] {
   return actions.filter((action, at) => action !== "line" || (at > 0 && (actions[at + 1] ?? "line") !== "line"));
 }
@@ -269,7 +269,7 @@ function isEnabled(action: MessageAction, message: PageMessage, scene: Scene, fl
   if ((action === "open" && !isWithoutFile(message)) || action === "openInForder") return isOnDisk;
   if (scene === Scene.files && action === "fileSaveAs") return isOnDisk;
   if (isSendFail(message)) return false;
-  // Another company's file is checked when it is fetched.
+  // Files of other companies are only checked when they are downloaded.
   if (isFileMsg(message) && message.isSaasMessage && isCheckOn && NEEDS_FILE.includes(action)) return isOnDisk;
   const needsContent = NEEDS_FILE.includes(action) || action === "preview";
   return !needsContent || !message.isFileExpired || isOnDisk;

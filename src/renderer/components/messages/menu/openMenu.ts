@@ -69,10 +69,10 @@ const LABELS: Record<Exclude<MessageAction, "line">, (message?: PageMessage) => 
   copyMsgId: () => t("复制MsgId"),
 };
 
-/** They do the same to a message that is picked. */
+/** Shown beside the entries. The keys work on a picked message. */
 const KEYS: Partial<Record<MessageAction, string>> = { copy: "CommandOrControl+C" };
 
-/** Does to a message what somebody has chosen. */
+/** What each action does to a message. */
 const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown, event: MouseEvent) => unknown> = {
   open: (shown, event) => {
     const { message } = shown;
@@ -109,7 +109,7 @@ const isFavourite = (message: PageMessage): message is FavoriteMessage => "colle
 
 type Place = { x?: number; y?: number; closeCallback?: () => void };
 
-/** Shows the menu of a message, if it has one: at the pointer, or at the card when a key has asked for it. */
+/** Opens the menu of a message if it has one, at the pointer, or at the card if a key was used. */
 export function openMessageMenu(event: MouseEvent, shown: Shown, scene: Scene): void {
   if (event.defaultPrevented || messageMenu(shown.message, scene, { isDebugging: useSetting().debugMode }).length === 0)
     return;
@@ -122,17 +122,17 @@ export function openMessageMenu(event: MouseEvent, shown: Shown, scene: Scene): 
   else showWordsMenu(scene, place, () => selectMsg(shown.message));
 }
 
-/** For an entry in a list of files or pictures: at the pointer, or where a key has asked for it. */
+/** Opens the menu of an entry in a list of files or pictures, at the pointer unless a place is given. */
 export function openFileMenu(shown: Shown, place?: Place): void {
   openRowMenu(shown, Scene.files, place);
 }
 
-/** For a list that knows by itself which message is meant. */
+/** For lists that know which message is meant without an event. */
 export function openRowMenu(shown: Shown, scene: Scene, place: Place = {}): void {
   show(shown, scene, new MouseEvent("contextmenu"), place);
 }
 
-/** For several messages that were picked with the pointer. The list ticks them as soon as it shows boxes. */
+/** Opens the menu of several picked messages. The list ticks them when it shows check boxes. */
 export function openSelectionMenu(event: MouseEvent, card: Element, scene: Scene): void {
   event.preventDefault();
   event.stopPropagation();
@@ -145,7 +145,7 @@ function showWordsMenu(scene: Scene, place: Place, select: () => void): void {
   showMenu(items, place);
 }
 
-/** Of a voice: what was said, or why that is not known. */
+/** The part of a voice message on which the pointer is: its text, or the note that says why there is none. */
 function pointedAt({ target }: MouseEvent): "words" | "note" | undefined {
   const text = target instanceof HTMLElement ? target.closest<HTMLElement>("[data-said]") : undefined;
   if (!text) return undefined;
@@ -157,10 +157,10 @@ function placeAt({ button }: MouseEvent, card: Element): Place {
   return button === 2 ? {} : { x: Math.round(left), y: Math.round(bottom) };
 }
 
-/** Nobody waits longer for a menu. */
+/** The menu opens after this time, even if not everything about the message is known. */
 const LONGEST_WAIT_MS = 1000;
 
-/** Answers come when they like: only the menu that was wanted last is shown. */
+/** The message of the last request for a menu. Earlier ones are dropped, because their answers may come later. */
 let wanted: Shown | undefined;
 
 async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place): Promise<void> {

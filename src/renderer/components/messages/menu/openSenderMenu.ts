@@ -11,7 +11,7 @@ import { actOnPerson } from "../../../store/personActions.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 import { openCard } from "../../profileCard/openCard.ts";
 
-/** What can be done with whoever has written a message. Applications are nobody. */
+/** Opens the menu of a message's sender. Applications have none. */
 export async function openSenderMenu(
   event: MouseEvent,
   userId: UserId,

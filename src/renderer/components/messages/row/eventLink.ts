@@ -20,7 +20,7 @@ import { t } from "../../../lib/translator.ts";
 
 export type EventLink = {
   label: string;
-  /** Where the line has no text of its own. */
+  /** The text before the link, if the line has no other text. */
   before?: string;
   after?: string;
 } & (
@@ -29,14 +29,14 @@ export type EventLink = {
   | { to: "chatRequest" | "contactRequest"; person: UserId }
 );
 
-/** Where servers write these words they mean the folder in the directory. */
+/** In texts of the server these words are the link to the folder in the directory. */
 const FAVOURITES = "收藏联系人";
 
-/** What the line of an event offers to whoever reads it. */
+/** The link in the line of an event, if there is one for the reader. */
 export function eventLink(message: PageMessage, conversation: ConversationRecord, me: UserId): EventLink | undefined {
   if (isShareHistoryMsg(message)) return { label: t("分享历史消息"), to: "sharing" };
   if (isGroupManageInfoMsg(message, me)) {
-    // Whoever is no longer an administrator has no details there.
+    // Somebody who is no longer an administrator has no details to see.
     return message.modifyAdminInfo?.cmdType === 0 ? { label: t("查看详情"), to: "administrators" } : undefined;
   }
   if (isInviteConfirmMsg(message, me) && !isInviteConfirmMsgFromMaster(message)) {

@@ -5,7 +5,7 @@ import { nameInConversation } from "../../../lib/conversation/userNames.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 import { usePeople } from "../../avatar/people.ts";
 
-/** What people are called in a conversation. Empty for those who are not known yet. */
+/** The names of people in a conversation. Empty for people who are not loaded yet. */
 export function useNames(ids: () => readonly UserId[], conversation: () => ConversationRecord | undefined) {
   const viewer = computed(currentViewer);
   const personOf = usePeople(ids);

@@ -9,7 +9,9 @@ import { userPool } from "../../../lib/userPool.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 
-/** Shows who is invited, by whom and why, as it stands now: others may have confirmed it. */
+/**
+ * Shows who is invited, by whom and why. The record is read again, because another administrator may have confirmed it.
+ */
 export async function openInvitation(shown: PageMessage, conversation: ConversationRecord): Promise<void> {
   const asked = shown.confirmAddMemberMessageInfo;
   if (!asked) return;

@@ -3,14 +3,14 @@ import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { isExternalConv, isGroupConversation, isSelfConversation } from "../../../lib/conversation/rules.ts";
 import { isSending, isShowSendFailedBtn } from "../../../lib/message/state.ts";
 
-/** How many have read a message: a number stands for some of a group, "reader" for whoever looks at it. */
+/** Who has read a message. A number is shown for a part of a group, and "reader" if the viewer has to confirm it. */
 export type Receipt = "nobody" | "everybody" | "reader" | number;
 
-/** None unless its sender asks for it. */
+/** Nothing unless the message asks for a receipt. */
 export function receiptOf(
   message: PageMessage,
   conversation: ConversationRecord,
-  /** The organisation has every message ask for it. */
+  /** The organisation requests receipts for all messages. */
   isReadReceiptMode: boolean,
 ): Receipt | undefined {
   const { isSelf, sender, readCount, unreadCount, isReadMode, isEnterNeedReadMode, isReceipt } = message;
@@ -26,7 +26,7 @@ export const POPUP_SIZE = { width: 320, height: 440 };
 const TO_MARK = 15;
 const TO_EDGE = 10;
 
-/** Of the list of readers: left of the mark and inside the window. `arrow` counts from its top. */
+/** The place of the list of readers: left of the mark and inside the window. `arrow` is the distance from its top. */
 export function popupPlace(mark: Pick<DOMRect, "left" | "top" | "height">, windowHeight: number) {
   const middle = mark.top + mark.height / 2;
   const top = Math.max(TO_EDGE, Math.min(middle - POPUP_SIZE.height / 2, windowHeight - POPUP_SIZE.height - TO_EDGE));
