@@ -26,7 +26,7 @@ const menuItems: Record<AppMenuTarget, () => void> = {
   helpAndResponse: openHelp,
 };
 
-/** What the host and other windows may ask of any page. */
+/** Requests of the host and other windows that every page answers. */
 export function hearAppMessages(): void {
   ipcOn("openMenuItemWin", (target) => menuItems[target]());
   ipcOn("saveStore", (leavesConversation) => {

@@ -13,7 +13,7 @@ vi.mock("../../bridge/ipcBridge.ts");
 vi.mock("./log.ts");
 
 let windows: WorkbenchTag[];
-/** In the system's browser. */
+/** Addresses opened in the system's browser. */
 let outside: unknown[];
 let told: unknown[];
 let id: number;

@@ -9,7 +9,7 @@ import type { ContactApi } from "./contactApi.ts";
 import { nodeId } from "./search/directory.ts";
 import { getSwitch } from "./switches.ts";
 
-/** The page of one client. */
+/** The client whose page this is. */
 const page = vi.hoisted(() => ({ client: undefined as Client | undefined }));
 
 vi.mock("../../bridge/ipcBridge.ts");
@@ -29,7 +29,7 @@ let guest: Client;
 
 beforeAll(async () => {
   setActivePinia(createPinia());
-  useUser(); // through it the pool asks for people
+  useUser(); // creates the store through which the pool asks for people
   [lin, guest] = await Promise.all([organisation.signedIn("linxiaoyu"), organisation.signedIn("guest")]);
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`UPDATE departments SET is_unit = 1 WHERE id = ${UNIT}`);

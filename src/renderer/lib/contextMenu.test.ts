@@ -4,7 +4,7 @@ import type { MenuItem } from "../../bridge/menu.ts";
 import { installPageHelpers } from "../../bridge/pageHelpers.ts";
 import { showMenu } from "./contextMenu.ts";
 
-/** What the host was asked to show. */
+/** The menu that the host was asked to show. */
 let shown: MenuItem[];
 const page = openMemoryChannel({
   request: (_, [, items]) => {

@@ -10,7 +10,7 @@ type Page = ReturnType<typeof openMemoryChannel>;
 const pages = new Map<number, Page>();
 const pushes: unknown[] = [];
 let switches: Record<string, unknown>;
-/** To every command that is not about a switch. */
+/** The answer to all commands except those about switches. */
 let answer: { code: number; data: unknown };
 let asked: string[];
 

@@ -1,15 +1,15 @@
 import { t } from "./translator.ts";
 
 export interface CallingCode {
-  /** In the page's language. */
+  /** The name in the page's language. */
   name: string;
-  /** Without "+". Some places share one. */
+  /** The code without "+". Some countries share one. */
   code: string;
-  /** The first letter of the name's spelling. */
+  /** The first letter of the transcribed name, for sorting. */
   sort: string;
 }
 
-/** Calling codes by the first letter of the place's name. */
+/** Calling codes, sorted by the first letter of the country's name. */
 const codes = {
   A: {
     阿曼: "968",
@@ -290,7 +290,7 @@ const codes = {
 let codeMap: CallingCode[] | undefined;
 
 export const countryCodeMap = {
-  /** Texts are loaded after this module. */
+  /** Computed on first use, because the texts are loaded after this module. */
   get codeMap(): CallingCode[] {
     codeMap ??= Object.entries(codes).flatMap(([sort, places]) =>
       Object.entries(places).map(([name, code]) => ({ name: t(name), code, sort })),

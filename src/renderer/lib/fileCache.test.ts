@@ -4,7 +4,7 @@ import { fileCache } from "./fileCache.ts";
 
 vi.mock("../../bridge/ipcBridge.ts");
 
-/** How each picture that the engine was asked for can be answered. */
+/** For each picture requested from the engine, a function that answers the request. */
 let asked: Map<string, (code: number) => void>;
 
 beforeEach(() => {

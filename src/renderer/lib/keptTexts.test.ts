@@ -34,7 +34,7 @@ async function startPage() {
   return (await import("./keptTexts.ts")).keptTexts;
 }
 
-/** The browser is killed: the last changes have reached the journal, and not local storage. */
+/** Starts the page as after a crash: the last changes are in the journal, but not in local storage. */
 async function afterKill() {
   const before = await startPage();
   for (const key of ["kept", "longer", "sent"]) before.set(key, "early");

@@ -4,7 +4,7 @@ import { t } from "./translator.ts";
 
 type StoredKey = keyof StoredValues;
 
-/** Whether the value is stored. */
+/** Answers whether the value was stored. */
 export async function set<Key extends StoredKey>(key: Key, value?: StoredValues[Key]): Promise<boolean> {
   return write(key, value);
 }
@@ -17,7 +17,9 @@ export function setAsync<Key extends StoredKey>(
   write(key, value).then(callback, callback);
 }
 
-/** An absent key gives "". A raw value is plain text, as the engine writes it. */
+/**
+ * The result is "" if the key does not exist. `raw` values are plain text instead of JSON, as the engine writes them.
+ */
 export function get(key: string, raw: true): Promise<string>;
 export function get<Key extends StoredKey>(key: Key, raw?: false): Promise<StoredValues[Key] | "">;
 export async function get(key: string, raw = false): Promise<unknown> {

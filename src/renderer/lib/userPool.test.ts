@@ -10,7 +10,7 @@ const [ANN, BOB] = ["7", "8"] as UserId[] as [UserId, UserId];
 type Page = ReturnType<typeof openMemoryChannel>;
 const pages = new Map<number, Page>();
 let people: Record<UserId, Partial<UserRecord>>;
-/** The ids of each question to the engine. */
+/** The ids in each request to the engine. */
 let asked: UserId[][];
 let pushes: string[];
 

@@ -11,7 +11,7 @@ const ANN = "7" as UserId;
 const BOB = "8" as UserId;
 let stored: string;
 
-/** The host's real settings stand behind the page. */
+/** The page uses the host's real settings. */
 beforeEach(() => {
   stored = "";
   const settings = createSettings({

@@ -32,14 +32,14 @@ test("the host learns which window gets the events of a call, once there is one"
   ask.mockReturnValueOnce(opened.promise).mockReturnValueOnce({});
   const call = { roomId: "1", roomType: VoipRoomType.kSingleVoiceType };
   const id = windowManager.showVoipWin(call);
-  await windowManager.showVoipWin(call); // is being opened: answers nothing
+  await windowManager.showVoipWin(call); // no answer, because the window is still being opened
   expect(told).toEqual([]);
   opened.resolve({ showVoipWin: 9 });
   expect(await id).toBe(9);
   expect(told).toEqual([["setVoipWinId", 9]]);
 });
 
-// Never runs: the compiler has to refuse each of these.
+// Never called: each of these lines has to be a type error.
 void (() => {
   // @ts-expect-error nobody knows which conversation to show
   windowManager.showMiniChat({ x: 1, y: 1, docId: "1" });

@@ -26,15 +26,17 @@ import type { Shown } from "./modules/message/downloading.ts";
 import { stopVoice } from "./voicePlayer.ts";
 
 /*
- * What can be done with the file of a message, be it a document, a picture or a video, wherever the message is shown.
- * Every road to a file leads through here: rules between networks, permissions and the safety check are asked first,
- * and the person learns why something cannot be had.
+ * Actions for the file of a message, such as a document, picture or video, wherever the message is shown. All access to
+ * such files goes through here, because rules between networks, permissions and the safety check have to be asked
+ * first. If the file is not available, the person is told why.
  */
 
 const { ACTION } = crosssNetworkManager;
 const PACKED = ".zip";
 
-/** Shows a picture in its window, and hands any other file to its program. What is missing is fetched first. */
+/**
+ * Shows a picture in the picture viewer and opens other files with their program. A missing file is downloaded first.
+ */
 export async function openMsg(shown: Shown): Promise<void> {
   const { message, source = MessageSource.main } = shown;
   if (isStickerMsg(message) || !(await mayBeHad(shown))) return;
@@ -46,12 +48,15 @@ export async function openMsg(shown: Shown): Promise<void> {
   if (path) await openFile(path);
 }
 
-/** Where the file lies then; empty when it was refused or did not arrive. Its card tells the latter. */
+/**
+ * Answers the path of the file, or "" if it was refused or could not be downloaded. The card of the message shows a
+ * failed download.
+ */
 export async function downloadMsg(shown: Shown): Promise<string> {
   return (await mayBeHad(shown)) ? useMessage().ipcDownloadFile(shown) : "";
 }
 
-/** What could not be sent. A file that the safety check stopped goes on only when the person wants it to. */
+/** Sends a failed message again. If the safety check has stopped its file, the person is asked first. */
 export function resendMsg({ message }: Shown): void {
   const store = useMessage();
   const resend = () => void store.resendMessage(message);
@@ -65,12 +70,12 @@ export async function cancelTransfer(shown: Shown, kind: TransferKind): Promise<
   if (kind === "compress") await store.ipcCancelCompress(shown.message);
 }
 
-/** "另存为...": a copy where the person wants it. */
+/** Saves a copy of the file at a place that the person chooses. */
 export async function saveMsgAs(shown: Shown): Promise<void> {
   if (!(await mayBeHad(shown))) return;
   const present = await presentFile(shown.message);
   const name = savedNameOf(shown.message, present);
-  // The desktop's dialog asks before a file is replaced. In a folder that was chosen nothing is.
+  // The save dialog asks before it replaces a file. If only a folder was chosen, the copy gets a free name instead.
   const isFolderChosen = isAvailable();
   const place = isFolderChosen ? await askForFolder(name) : await askForPlace(name);
   if (!place) return;
@@ -78,12 +83,12 @@ export async function saveMsgAs(shown: Shown): Promise<void> {
   if (!path || !(await copyFile(path, place, isFolderChosen))) toast(t("保存失败，请重试"));
 }
 
-/** A picture goes to the clipboard itself, any other file as in file managers. */
+/** Copies a picture as an image, and any other file as file managers do. */
 export async function copyMsgFile(shown: Shown): Promise<void> {
   if (!(await mayBeHad(shown, ACTION.copy))) return;
   const path = (await presentFile(shown.message)) || (await fetchFile(shown));
   const isPicture = isImageMsg(shown.message);
-  if (!path && !isPicture) return; // its card tells why
+  if (!path && !isPicture) return; // the card says why the file is missing
   const marks = () => markOf({ ...shown.message, fileLocalPath: path });
   const copying = isPicture
     ? clipboardCopyImage(path)
@@ -117,7 +122,7 @@ async function mayBeHad(shown: Shown, action: ValueOf<typeof ACTION> = ACTION.op
   return !isFlagged && judgePermissionAndJumpToPermission(message);
 }
 
-/** The absolute path as long as the file is there. */
+/** The absolute path if the file exists, otherwise "". */
 async function presentFile(message: PageMessage): Promise<string> {
   const path = relativeToAbsolute(getMessageFileLocalPath(message));
   return (await isFileExist(path)) ? path : "";
@@ -128,20 +133,20 @@ async function fetchFile(shown: Shown): Promise<string> {
   return (await findPicture(shown.message)).fileLocalPath ?? "";
 }
 
-/** Names come from other people: only their last part may lead to a place. */
+/** Only the last part, because names come from other people and could contain a path to another folder. */
 function nameOf(message: PageMessage): string {
   const name = message.name || getMessageFileLocalPath(message);
   return name.slice(name.lastIndexOf("/") + 1) || t("图片");
 }
 
-/** A folder arrives packed. Only its sender has the folder itself. */
+/** Folders are sent as archives, so only the sender has the folder itself. */
 function savedNameOf(message: PageMessage, present: string): string {
   const name = nameOf(message);
   const isPacked = message.contentType === ContentType.CONTENT_FLODER && (!present || present.endsWith(PACKED));
   return isPacked && !name.endsWith(PACKED) ? name + PACKED : name;
 }
 
-// Both are empty when the person has changed their mind.
+// Both functions return "" if the dialog is cancelled.
 
 async function askForPlace(name: string): Promise<string> {
   return (await ipcInvoke("show_save_dailog", { defaultPath: name, filters: getFileFilters(name) })).filePath;

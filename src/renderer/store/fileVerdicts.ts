@@ -5,21 +5,23 @@ import { appHelper } from "../lib/appHelper.ts";
 import { t } from "../lib/translator.ts";
 import { useMessage } from "./modules/Message.ts";
 
-/** How it goes on after the organisation's check has found something in a file. */
+/** What can be done after the safety check has found something in a file. */
 interface Ways {
   resend: () => void;
-  /** From the start: the file is checked once more. */
+  /** Downloads again, which also checks the file again. */
   download: () => void;
-  /** The person takes it in spite of a warning. */
+  /** Downloads the file in spite of a warning. */
   acceptDownload: () => void;
 }
 
 type Finding = "virus" | "dlp";
 
-/** One at a time: the next click on a file does not bring a second one. */
+/** Prevents a second dialog while one is open. */
 let isAsking = false;
 
-/** Whether something was found. Then a dialog says so, and offers what is left to do. */
+/**
+ * Answers whether the check has found something. If so, a dialog says what, and offers to go on if that is possible.
+ */
 export function handleCheckFile(message: PageMessage, ways: Ways): boolean {
   if (!message.checkFileResultType) return false;
   if (!isAsking) explain(message, ways);
@@ -41,7 +43,7 @@ async function explain(message: PageMessage, { resend, download, acceptDownload 
   else download();
 }
 
-/** A file may hold both. Each has to be accepted. */
+/** A file can have both findings, and each has to be accepted. */
 function findingsOf({ checkFileResultType, checkFileResultDetail }: PageMessage): Finding[] {
   const { virusState, dlpState } = checkFileResultDetail ?? {};
   const found: Finding[] = [];
@@ -78,7 +80,7 @@ function refusal(isVirus: boolean, isSending: boolean): Question {
   };
 }
 
-/** Whether the person wants to go on. */
+/** Answers whether the person wants to go on. */
 function asks(question: Question, showMore: () => void): Promise<boolean> {
   isAsking = true;
   const options = { title: t("提示"), subMessage: t("查看详细信息"), showClose: true, partMount: true, ...question };
@@ -104,7 +106,7 @@ function showFinding({ checkFileResultDetail, checkFileResultInfo = "" }: PageMe
   });
 }
 
-/** The next check decides anew. */
+/** Deletes the result, because the file is checked again. */
 function forget({ uniqid, messageId, conversationId }: PageMessage): void {
   const kvs = { checkFileResultType: 0, checkFileResultInfo: "", checkFileResultDetail: null, msgErrorStr: "" };
   useMessage().updateMsgKvsBroadcast({ uniqid, messageId, conversationId, kvs });

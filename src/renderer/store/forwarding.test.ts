@@ -22,7 +22,7 @@ import { useUser } from "./modules/User.ts";
 
 const page = vi.hoisted(() => ({
   client: undefined as Client | undefined,
-  /** The engine has taken it, and its answer is lost. */
+  /** The engine has handled the command, but its answer is lost. */
   losesAnswer: (_command: string): boolean => false,
 }));
 vi.mock("../../bridge/ipcBridge.ts");
@@ -209,7 +209,7 @@ test("killed amid several chats, the client sends nothing twice when the same is
   let count = 0;
   const cutOff = Promise.withResolvers<void>();
   vi.mocked(request).mockImplementation((async (command: never, args: never) => {
-    // The third message has arrived, and nobody is there any more to hear of it.
+    // The third message has arrived, but the page gets no answer any more.
     const answer = await lin.ask(command, args);
     if (command !== "message/forwardMessage" || ++count < 3) return answer;
     cutOff.resolve();
@@ -221,7 +221,7 @@ test("killed amid several chats, the client sends nothing twice when the same is
   vi.mocked(request).mockImplementation((async (command: never, args: never) => lin.ask(command, args)) as never);
   expect(await forwardMessages(messages, "oneByOne")).toBe(true);
   for (const chat of chats) expect(await arrived(chat)).toHaveLength(2);
-  // On purpose, it comes again.
+  // Forwarding them again on purpose is possible.
   expect(await forwardMessages(messages, "oneByOne")).toBe(true);
   for (const chat of chats) expect(await arrived(chat)).toHaveLength(2);
 });

@@ -6,8 +6,8 @@ import { useMessage } from "./modules/Message.ts";
 import { useUser } from "./modules/User.ts";
 
 /**
- * With one other person the chat with them, with several a new group. Nothing when it was refused, which has been
- * explained. Whoever is signed in may be among the members.
+ * Opens the conversation with one person, or creates a group for several. The signed-in person can be among the
+ * members. Answers null if that was refused, after the person has been told why.
  */
 export async function handleMemberPickerSubmit(
   members: readonly (UserId | { userId: UserId })[],

@@ -2,13 +2,13 @@ import type { MovedPage } from "../../bridge/webView.ts";
 import type { WorkbenchTag } from "../../bridge/workbench.ts";
 import type { WorkbenchType } from "../../common/workbench.ts";
 
-/** The web page of a tab, for whoever moves or closes that. */
+/** The web page in a tab, for moving the tab to another window and closing it. */
 export interface OpenPage {
-  /** Somebody wants to close it. Whether it has something to lose, and wants them asked first. */
+  /** Called before the page is closed. Answers whether it has unsaved changes and the person should be asked. */
   asksToStay(): Promise<boolean>;
-  /** For another window. Nothing when it has to be loaded there. */
+  /** Prepares the page for moving to another window. Nothing if it has to be loaded again there. */
   leave(): Promise<MovedPage | undefined>;
-  /** No window has taken it. */
+  /** Called if no window has taken over the page. */
   stay(): void;
 }
 
@@ -22,7 +22,7 @@ const nameOf = ({ tag, workbench }: TabPlace) => `${workbench} ${tag.tagId}`;
 
 export const openPageOf = (place: TabPlace) => pages.get(nameOf(place));
 
-/** Gives the way to forget it. */
+/** Returns a function that removes the entry. */
 export function rememberPage(place: TabPlace, page: OpenPage): () => void {
   const name = nameOf(place);
   pages.set(name, page);

@@ -41,7 +41,7 @@ beforeEach(() => {
 test.each([
   { app: page, once: "tab", twice: "window" },
   { app: outside, once: "outside", twice: "outside" },
-  { app: phones, once: "phones", twice: "window" }, // which says the same
+  { app: phones, once: "phones", twice: "window" }, // the window says the same
   { app: chat, once: "tab", twice: "window" },
   { app: meeting, once: "tab", twice: "tab" },
   { app: meeting, once: "nothing", twice: "nothing", isRefused: true },

@@ -8,7 +8,7 @@ import { addressOf, buildTag, isConversationTag, isMeetingTag, isWebTag } from "
 
 export { buildTag };
 
-/** Opens an application in a tab of the workbench that this window shows. */
+/** Opens an application in a tab of the workbench in this window. */
 export async function onAppClick(
   app: WorkbenchApp | WorkbenchTag,
   source: OpenSource = OpenSource.workbench,
@@ -21,13 +21,13 @@ export async function onAppClick(
   if (isForPhones(addressOf(tag))) return tellForPhones();
   const { currentWorkbench: type, workbenchTagsMap, setCurrTag } = useWorkbench();
   if (!type) return void (await openBrowser({ tag }));
-  // Only a script may lead a page that is open elsewhere: somebody may have written something there.
+  // Only scripts may lead an open tab to another address, because the person may have typed something there.
   const open =
     source === OpenSource.jsApi ? undefined : workbenchTagsMap[type]?.find(({ tagId }) => tagId === tag.tagId);
   setCurrTag({ type, tag: open ?? tag });
 }
 
-/** Opens an application in a browser window, where it has something to show there. */
+/** Opens an application in a browser window, if it has a page or conversation. */
 export async function onAppDbClick(app: WorkbenchApp | WorkbenchTag): Promise<void> {
   const tag = buildTag(app);
   const isOutside = leavesClient(addressOf(tag));
@@ -39,7 +39,7 @@ export async function onAppDbClick(app: WorkbenchApp | WorkbenchTag): Promise<vo
 
 const openOutside = (tag: WorkbenchTag) => checkOutLinkOauth(addressOf(tag)).catch(tellFailure);
 
-/** Whoever may not hears why. */
+/** If meetings are not allowed, the person is told why. */
 async function canOpenMeeting(): Promise<boolean> {
   const { promise, resolve } = Promise.withResolvers<boolean>();
   const { ACTION, CODE, checkPermission } = $permission;

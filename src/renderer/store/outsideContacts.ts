@@ -10,16 +10,16 @@ import { externalContactTool } from "./externalContactTool.ts";
 import { useContact } from "./modules/Contact.ts";
 import { useSetting } from "./modules/Setting.ts";
 
-// People of other companies as contacts. Each says whether it is done; a refusal has been explained.
+// Contacts in other companies. Each function answers whether it has succeeded. If not, the person has been told why.
 
-/** Both have each other as contacts then. */
+/** Afterwards, each of the two has the other one as a contact. */
 export const acceptApplication = (person: UserRecord, reason?: string) =>
   operate(person, ExternalOperateType.kAgree, reason);
 
 export const dropApplication = (person: UserRecord, reason?: string) =>
   operate(person, ExternalOperateType.kDeleteApply, reason);
 
-/** The marks go after the person: whoever stays keeps them. */
+/** Removes the marks last, so that they are kept if removing the contact fails. */
 export async function removeContact(person: UserRecord): Promise<boolean> {
   const { isFavourite, isImportant } = await marksOf(person);
   if (!(await operate(person, ExternalOperateType.kDeleteFriend))) return false;
@@ -29,7 +29,7 @@ export async function removeContact(person: UserRecord): Promise<boolean> {
   return true;
 }
 
-/** What the person at this client has marked somebody as. */
+/** How the signed-in person has marked a contact. */
 export async function marksOf({ userId }: UserRecord): Promise<{ isFavourite: boolean; isImportant: boolean }> {
   const [favourite, important] = await Promise.all([
     request("conversation/isFrequentContact", { userId }),
@@ -53,7 +53,7 @@ async function operate(
     isAccepting,
   );
   if (result?.code === 0) return true;
-  // Whoever may not has been told, and an authorisation that has run out is being renewed.
+  // Without a result the person has been told why. An expired authorisation is being renewed.
   if (!result || result.code === externalContactTool.ErrorCode.authExpired) return false;
   const { message } = (result.data ?? {}) as { message?: string };
   if (result.code !== SERVER_ERROR.KAddNeedVerifyRealName) toast(message || t("操作失败,请重试!"));

@@ -46,7 +46,7 @@ beforeEach(() => {
   vi.mocked(request).mockImplementation(((command: never, args: never) => lin.ask(command, args)) as never);
 });
 
-/** The chat to open, or why there is none. */
+/** The conversation to open, or the reason why there is none. */
 const found = () => vi.mocked(ipcSend).mock.calls.filter(([name]) => name === "resetCurrentConversation");
 
 test("people who have no chat yet get one, and the same one the next time", async () => {

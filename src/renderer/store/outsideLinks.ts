@@ -11,18 +11,21 @@ import { t } from "../lib/translator.ts";
 import { useMessage } from "./modules/Message.ts";
 import { checkAndOpenMultiVoip, checkAndOpenVoip } from "./voipUtil.ts";
 
-/* Links by which other programs and web pages lead into the client. They know people and groups by names of their own. */
+/*
+ * Links from other programs and web pages into the client. They contain ids that belong to those programs, which the
+ * server has to translate.
+ */
 
 const MUST_BE_CREATED = 2;
 
 type Parameters = Partial<Record<string, string>>;
 
-/** The first of these words that a link holds says what it is for. Others mean nothing to us. */
+/** The first of these words found in a link decides what it does. Other links are ignored. */
 const KINDS: [word: string, follow: (given: Parameters) => Promise<void>][] = [
   ["openconversation", openConversation],
   ["message", openMessages],
   ["launch", launch],
-  // Shortcuts on the desktop.
+  // Used by shortcuts on the desktop.
   ["opencabora", async () => void request("cabora/openCabora")],
   ["opennotaro", async () => void request("cabora/openNotaro")],
   ["requst3rdapp_result", async (given) => Event.$emit("3rdcallback", given)],
@@ -67,13 +70,13 @@ async function known(id: ConversationId): Promise<Found> {
   return conversation ? { conversationId: id } : { err: 1, msg: t("找不到当前会话") };
 }
 
-/** Nothing when the person has been told already why there is none. */
+/** Nothing if there is no conversation and the person has already been told why. */
 async function chatWith(names: string[], given: Parameters): Promise<Found | undefined> {
   const asked = { userIds: names, ...application(given) };
   const exchanged = await requestInTime("profile/exchangeUserId2VidHasCorp", asked);
   const pairs = exchanged.code === 0 ? exchanged.data.zorbinUserId2UserId : [];
   const people = pairs.flatMap((pair) => Object.values(pair) as UserId[]);
-  // Without those whom nobody knows it would be another chat.
+  // If one of the people is unknown, this would open a conversation with the wrong members.
   if (people.length === 0 || people.length < names.length) return failure(exchanged.code, t("用户信息获取失败"));
 
   const { code, data } = await requestInTime("conversation/canOpenConversation", { userIds: people });
@@ -83,7 +86,7 @@ async function chatWith(names: string[], given: Parameters): Promise<Found | und
   return made ? { conversationId: made.conversationId } : undefined;
 }
 
-/** A web application has asked for a call and was given a code for it, which soon runs out. */
+/** Starts a call for a web application, which has got a code for it that soon expires. */
 async function launch({ type, launch_code, is_video: isVideo = "0" }: Parameters): Promise<void> {
   if (type !== "openvoip") return;
   if (!launch_code) return explain(t("参数错误"));

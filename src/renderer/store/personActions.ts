@@ -9,7 +9,10 @@ import { externalContactTool } from "./externalContactTool.ts";
 import { useUser } from "./modules/User.ts";
 import { callPerson } from "./voipUtil.ts";
 
-/** What a card leads to. It runs in the window behind the card: the card is gone before anything has to be explained. */
+/**
+ * Actions offered by a person's card. They run in the window below the card, because the card is closed before anything
+ * can be explained.
+ */
 export function actOnPerson(action: PersonAction, person: UserRecord, origin: CardOrigin): void {
   if (action === "write") write(person);
   else if (action === "call") callPerson(person.userId);
@@ -31,7 +34,7 @@ function add(person: UserRecord, origin: CardOrigin): void {
   );
 }
 
-/** The other side is told where the person was met. */
+/** Where the person was met, which a contact request tells the other side. */
 function wayTo(
   { MVOpenId, senderOfPersonalCard }: UserRecord,
   { isFrom = 0, fromConversationId: conversationId }: CardOrigin,

@@ -9,10 +9,10 @@ import { reasonOf, requestInTime } from "../lib/requestInTime.ts";
 import { t } from "../lib/translator.ts";
 import { useCabora } from "./modules/Cabora.ts";
 
-/** Somebody chooses a place for it, over this page. */
+/** The message for which a folder of the drive is being chosen. */
 export const messageForDrive = shallowRef<PageMessage>();
 
-/** What people outside have said stays out of the drive. */
+/** Messages from other companies cannot be saved to the drive. */
 export function canSaveToDrive(message: PageMessage): boolean {
   const conversation = getCurrConv(message);
   return useCabora().shouldShowCaboraApp && !(conversation && isExternalConv(conversation));
@@ -23,7 +23,7 @@ let latest: PageMessage | undefined;
 export async function saveToDrive(message: PageMessage): Promise<void> {
   latest = message;
   const isAllowed = await judgePermissionAndJumpToPermission(message);
-  // The right of another one that was chosen before may be known only now.
+  // Meanwhile another message may have been chosen.
   if (isAllowed && latest === message) messageForDrive.value = message;
 }
 
@@ -33,7 +33,7 @@ const REFUSALS: Record<number, () => string> = {
   [DocumentRefusal.isThere]: () => t("已在Cabora中存在"),
 };
 
-/** What to tell the person, and whether it lies there now. */
+/** Answers whether the message was saved, with a text for the person. */
 export async function saveInto(
   { spaceId, folderId: fatherId }: { spaceId: string; folderId: string },
   message: PageMessage,

@@ -2,8 +2,8 @@ import { topDialog, useSight } from "../lib/topLayer.ts";
 import { useMessage } from "./modules/Message.ts";
 
 /**
- * Whether somebody can see what the component shows: their window is in use, and neither another page nor a dialog lies
- * over it. Only what is seen may count as read.
+ * Answers whether people can see the component: its window is in use, and no other page or dialog covers it. Only
+ * visible messages may be reported as read.
  */
 export function useIsSeen(): () => boolean {
   const store = useMessage();

@@ -1,9 +1,9 @@
 /*
- * Words that somebody has selected in our pages. Other programs get them as plain text: the browser would add the ground
- * on which they stand, and pictures of faces that only we can load.
+ * Copies and drags selected text as plain text. The browser would add its background, and pictures of emoji that other
+ * programs cannot load.
  */
 
-/** Beside words in which faces stand by their names. Our own text boxes make faces of them again. */
+/** Marks text in which names replace emoji, so that our own text boxes can turn them into pictures again. */
 const WITH_FACES = "application/x-kelvo-faces";
 
 export function putWords(data: DataTransfer, words: string, hasFaces: boolean): void {
@@ -14,7 +14,10 @@ export function putWords(data: DataTransfer, words: string, hasFaces: boolean): 
 
 export const hasFaces = (data: DataTransfer | null): boolean => Boolean(data?.getData(WITH_FACES));
 
-/** Once for a page. Whatever copies or drags in another way prevents the default, or names what is dragged. */
+/**
+ * Has to be called once in each page. Components with their own way of copying or dragging call `preventDefault` or are
+ * `draggable`.
+ */
 export function passOnSelectedWords(): void {
   addEventListener("copy", (event) => {
     if (event.defaultPrevented || !event.clipboardData || !hasSelectedAt(event, FIELDS)) return;
@@ -28,17 +31,23 @@ export function passOnSelectedWords(): void {
 }
 
 const FIELDS = "input, textarea, [contenteditable]";
-/** Dragged as they are. */
+/** Elements that are dragged themselves, not as text. */
 const WHOLE = "[draggable=true], a[href]";
 
-/** Selected words are dragged by their text, which is no element: then it is not what stands around them that moves. */
+/**
+ * Whether text outside of `others` is selected. If a selection is dragged, the event's target is a text node, and a
+ * draggable element around it does not count.
+ */
 function hasSelectedAt({ target }: Event, others: string): boolean {
   const isOther =
     target instanceof Text ? target.parentElement?.closest(FIELDS) : (target as Element).closest?.(others);
   return getSelection()?.isCollapsed === false && !isOther;
 }
 
-/** The browser leaves out pictures when it reads a selection, so their names stand beside them meanwhile. */
+/**
+ * The browser leaves out pictures when it reads a selection, so the names of emoji are inserted beside them for that
+ * moment.
+ */
 function putSelected(data: DataTransfer): void {
   const selection = getSelection()!;
   const faces = [...document.querySelectorAll<HTMLImageElement>('img[class^="message_item_emotion"][alt]')];

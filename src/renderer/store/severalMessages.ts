@@ -5,7 +5,7 @@ import { getCurrConv } from "../lib/message/rights.ts";
 import { getForwardMsgTitle } from "../lib/messageAccess/briefs.ts";
 import { useUser } from "./modules/User.ts";
 
-/** Of a message in a record: who said it is told apart from that. */
+/** The fields of a message's content in a record. Its sender is stored separately. */
 const KEPT = [
   ...["richMessage", "url", "name", "size", "fileId", "width", "height", "title", "description"],
   ...["previewImageUrl", "address", "longitude", "latitude", "zoom", "notaro", "emotionDescription", "forwardMessage"],
@@ -15,8 +15,8 @@ const KEPT = [
 const SEVERAL = 1001;
 
 /**
- * What somebody has picked, to be dragged or copied. Several messages become a record of those that may go on. Nothing
- * when none may.
+ * Makes one message of the picked ones, for dragging and copying. Several become a record, without those that may not
+ * be forwarded. Nothing if none is left.
  */
 export function asOne(messages: readonly PageMessage[]): PageMessage | undefined {
   const [first, second] = messages;
@@ -36,7 +36,7 @@ export function asOne(messages: readonly PageMessage[]): PageMessage | undefined
   return { innerCustomCopy: SEVERAL, conversationId: conversation.conversationId, forwardMessage } as PageMessage;
 }
 
-/** Thousands of them fit into a draft: what pages have made of a message for showing it stays behind. */
+/** Leaves out fields that pages have only added for display, because a draft can contain thousands of messages. */
 function itemOf(message: PageMessage): PageForwardedMessage {
   const { contentType, sendTime, sender, sendUser, senderName, conversationId } = message;
   const from = sendUser?.name || senderName;

@@ -9,7 +9,7 @@ const useUser = defineStore("User", () => ({ currUserInfo: ref<{ userId: string 
 const useMessage = defineStore("Message", () => ({ conversations: ref<{ conversationId: string }[]>([]) }));
 const group = { conversationId: "R:1" as ConversationId, name: "group", unreadCount: 3 } as ConversationRecord;
 
-/** Node's own does not carry files. */
+/** Replaces the class of Node, which cannot transfer files. */
 class PagesChannel extends EventTarget {
   static all = new Set<PagesChannel>();
   static lateMs = 0;
@@ -42,7 +42,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** A page with modules, listeners and store of its own. */
+/** A page with its own modules, listeners and store. */
 async function openPage(hash = "#/dialog") {
   vi.resetModules();
   const events = new EventTarget();
@@ -70,7 +70,7 @@ async function openPage(hash = "#/dialog") {
     conversation_cache,
     user: useUser(store.pinia),
     message: useMessage(store.pinia),
-    /** As the host does before it opens a window. */
+    /** Asks for the state as the host does before it opens a window. */
     async askForState() {
       handedOver = undefined;
       host.deliver("update_vuex", "update_vuex_success11");

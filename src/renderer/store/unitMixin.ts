@@ -6,13 +6,16 @@ import { useUser } from "./modules/User.ts";
 
 type Person = Partial<Pick<UserRecord, "unitName">>;
 
-/** Some organisations are divided into units: names tell there from which other unit somebody is. */
+/**
+ * Some organisations are divided into units. There, names are followed by the unit if it is another one than the
+ * viewer's own.
+ */
 export const unitMixin = {
   isUnitDivision: (): Promise<boolean> => currentContactApi.isUnitDivision(useUser().currUserInfo.userId),
   getCurrUserUnitId: (): Promise<DepartmentId | null> =>
     currentContactApi.getCurrUserUnitId(useUser().currUserInfo.userId),
 
-  /** Once at the start, so that lists need not wait for it. */
+  /** Read at the start, so that lists need not wait for it. */
   async isOpenUnitSwitch(): Promise<boolean> {
     const isOpen = Boolean(await getSwitch(FeatureSwitchKey.qz247_government));
     useUser().setUnitSwitch(isOpen);
@@ -25,6 +28,6 @@ export const unitMixin = {
     return isOpenUnitSwitch && Boolean(unitName) && unitName !== currUserInfo.unitName;
   },
 
-  /** What follows a name. */
+  /** The text behind a name. */
   unitName: (user: Person): string => (unitMixin.isShowUnit(user) ? ` · ${user.unitName}` : ""),
 };

@@ -11,7 +11,7 @@ import { t } from "../lib/translator.ts";
 import { useMessage } from "./modules/Message.ts";
 import type { Shown } from "./modules/message/downloading.ts";
 
-/** The voice message that is heard in this window: one at a time. */
+/** Plays voice messages, one at a time in each window. */
 const current = shallowRef<MessageId>();
 let sound: HTMLAudioElement | undefined;
 
@@ -23,7 +23,7 @@ export function stopVoice(): void {
   current.value = undefined;
 }
 
-/** What plays already is stopped instead. It counts as heard from its first sound on. */
+/** If the message is playing, it is stopped instead. It counts as heard once the sound has begun. */
 export async function playVoice(shown: Shown): Promise<void> {
   const { message } = shown;
   const { checkIsLimitedInCache, ACTION } = crosssNetworkManager;
@@ -38,7 +38,7 @@ export async function playVoice(shown: Shown): Promise<void> {
   toast(problem);
 }
 
-/** Why it does not play, if so. Another voice may have taken over during each wait. */
+/** Answers why the message cannot be played, or undefined. After each wait another message may have been started. */
 async function begin(shown: Shown): Promise<string | undefined> {
   const { message } = shown;
   if ((await request("voip/getCurrentRoom", {})).code === 0) return t("正在通话中");
@@ -53,7 +53,7 @@ async function begin(shown: Shown): Promise<string | undefined> {
   try {
     await own.play();
   } catch {
-    return sound === own ? t("播放失败") : undefined; // stopped before it began
+    return sound === own ? t("播放失败") : undefined; // undefined if it was stopped before it began
   }
   if (!message.hasRead) useMessage().refreshRedPointStatus({ message });
   return undefined;

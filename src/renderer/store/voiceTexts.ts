@@ -9,7 +9,7 @@ import { useMessage } from "./modules/Message.ts";
 
 const EXPLAINED = "has_show_translate_info_dialog";
 
-/** What was said in a voice message, or where the way to it has ended. */
+/** The text of a voice message, or how far the request for it has come. */
 export interface VoiceText {
   isShown: boolean;
   state: "running" | "done" | "failed" | "offline";
@@ -28,7 +28,9 @@ export function hideVoiceText({ messageId }: PageMessage): void {
   if (text) texts.set(messageId, { ...text, isShown: false });
 }
 
-/** Whoever has asked for the words knows the message. They are asked for once, and again when there was no network. */
+/**
+ * Asking for the text counts as hearing the message. The text is requested once, and again if there was no connection.
+ */
 export async function showVoiceText(message: PageMessage): Promise<void> {
   const { messageId, serverId } = message;
   if (!(await isUnderstood())) return;
@@ -46,7 +48,7 @@ export async function showVoiceText(message: PageMessage): Promise<void> {
   );
 }
 
-/** It is explained once on each machine. */
+/** Explains the function once on each computer. */
 async function isUnderstood(): Promise<boolean> {
   if (await kvtool.get(EXPLAINED)) return true;
   const message = t("此功能目前仅支持普通话，转换结果仅供参考");

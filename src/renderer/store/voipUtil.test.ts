@@ -52,7 +52,7 @@ beforeEach(() => {
   vi.mocked(request).mockImplementation((async (command: string) => answers[command]) as never);
 });
 
-/** What the person has been told, here or in the main window. */
+/** Messages to the person, in this window or the main window. */
 const told = () => [
   ...$toast.mock.calls.map(([{ tips }]) => tips),
   ...vi.mocked(ipcInvoke).mock.calls.map(([, dialog]) => (dialog as { param: { message: string } }).param.message),

@@ -14,30 +14,30 @@ import { windowManager } from "../lib/windowManager.ts";
 import { useMessage } from "./modules/Message.ts";
 import { useUser } from "./modules/User.ts";
 
-/* How calls begin. Whatever is in the way is said here. */
+/* Starts calls, and tells the person if one cannot begin. */
 
 interface CalledPerson {
   userId?: UserId | "";
-  /** How whoever asks knows the person: 1 by a user id, 2 by an open id. */
+  /** The kind of id: 1 is a user id, 2 an open id. */
   type?: number;
   isVideo?: unknown;
-  /** Nobody is called that. */
+  /** There is no such person. */
   novid?: boolean;
 }
 
 interface CalledByApp {
-  /** The application's own name for them. */
+  /** The application's own id of the person. */
   user_id: string;
   vid: UserId | "";
 }
 
-/** The chat is seen before the call lies over it. */
+/** Lets the conversation be painted before the window of the call covers it. */
 const CHAT_SHOWS_FIRST_MS = 500;
 
-/** Links say it with a text. */
+/** Links pass the value as text. */
 const wantsVideo = (isVideo: unknown = 0) => Number(isVideo) !== 0;
 
-/** What the person is in. */
+/** What the person takes part in now. */
 export async function busyWith(): Promise<"call" | "remote" | "meeting" | undefined> {
   const { code, roomType = VoipRoomType.kSingleVoiceType } = await request("voip/getCurrentRoom", {});
   if (code === 0 && roomType <= VoipRoomType.kMultiVoiceType) return "call";
@@ -46,7 +46,7 @@ export async function busyWith(): Promise<"call" | "remote" | "meeting" | undefi
   return meeting.code === 0 && meeting.message ? "meeting" : undefined;
 }
 
-/** Whether a call can begin. It says what is in the way. */
+/** Answers whether a call can begin. If not, the person is told why. */
 export async function canCallNow(): Promise<boolean> {
   if (!canCarryCalls()) {
     toast(t("暂不支持"));
@@ -67,14 +67,14 @@ export const mayCallGroup = () => isPermitted({ action: $permission.ACTION.voipR
 export const mayHelp = (userId: UserId) =>
   isPermitted({ action: $permission.ACTION.remote, userId, forSendMsg: false });
 
-/** By voice, from wherever somebody is shown. */
+/** Starts a voice call with a person. */
 export async function callPerson(userId: UserId): Promise<void> {
   if (!(await mayCall(userId))) return;
   const convId = await chatWith(userId);
   if (convId) await windowManager.showVoipWin({ meetingType: VoipRoomType.kSingleVoiceType, convId });
 }
 
-/** For web pages and links. */
+/** Starts calls for web pages and links. */
 export async function checkAndOpenVoip({ userId, type, isVideo, novid }: CalledPerson): Promise<void> {
   if (novid) return explain(t("不存在该用户，无法发起音视频通话"));
   if (type !== 1 && type !== 2) return toast(t("暂不支持"));
@@ -91,7 +91,9 @@ export async function checkAndOpenVoip({ userId, type, isVideo, novid }: CalledP
   await windowManager.showVoipWin({ meetingType: kindOf(isVideo), convId });
 }
 
-/** The people have been checked already. The call belongs to the chat with the first of them. */
+/**
+ * Starts a call with several people who have already been checked. It belongs to the conversation with the first one.
+ */
 export async function checkAuthAndOpenMultiVoip(isVideo: unknown, userIds: UserId[]): Promise<void> {
   if (!(await canCallNow())) return;
   const me = useUser().currUserInfo.userId;
@@ -105,7 +107,7 @@ export async function checkAuthAndOpenMultiVoip(isVideo: unknown, userIds: UserI
   });
 }
 
-/** Pages of an application call only people who have it. */
+/** Applications can only call people to whom they are available. */
 export async function checkAndOpenMultiVoip(
   people: CalledByApp[],
   agentId: string | number,
@@ -125,7 +127,7 @@ export async function checkAndOpenMultiVoip(
 const kindOf = (isVideo: unknown) =>
   wantsVideo(isVideo) ? VoipRoomType.kSingleVideoType : VoipRoomType.kSingleVoiceType;
 
-/** The main window shows it too; other windows have no open chat to change. */
+/** The main window also opens the conversation. Other windows have no place for it. */
 async function chatWith(userId: UserId) {
   const me = useUser().currUserInfo.userId;
   const userIds = me ? [userId, me] : [userId];
@@ -133,7 +135,7 @@ async function chatWith(userId: UserId) {
   return (await useMessage().createConversation({ userIds, jumpTo }))?.conversationId;
 }
 
-/** In the main window, whichever has asked. */
+/** Always shown in the main window, whichever window has asked. */
 function explain(message: string): void {
   const param = { type: "info", title: t("提示"), message, buttons: [t("确定")], showMask: true } as const;
   ipcInvoke("show_common_dailog_in_main", { param });

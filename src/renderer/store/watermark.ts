@@ -7,7 +7,7 @@ import { DateFormat } from "../lib/times.ts";
 import { useUser } from "./modules/User.ts";
 import type { WatermarkInfo, WatermarkKey } from "./modules/user/state.ts";
 
-/** Where the organisation marks what it shows, and what switches that on. */
+/** The places where the organisation can show watermarks, with the setting for each. */
 const SWITCHES = {
   messages: "IsOpenRoomWaterMark",
   people: "isOpenContactWatermark",
@@ -18,22 +18,22 @@ const SWITCHES = {
 
 export type MarkedScene = keyof typeof SWITCHES;
 
-/** A picture that repeats in both directions, and its size in the page. */
+/** An image that is repeated in both directions, and its size in the page. */
 export interface Watermark {
   address: string;
   width: number;
   height: number;
 }
 
-/** Follows the organisation's settings and whoever is signed in. Nothing where the scene is not marked. */
+/** The watermark by the organisation's settings and the signed-in person. Undefined where none is wanted. */
 export function useWatermark(scene: MarkedScene, isAlwaysOn = ref(false)): Readonly<Ref<Watermark | undefined>> {
   const user = useUser();
   const now = useNow();
   const isOn = computed(() => isAlwaysOn.value || user.watermarkInfo[SWITCHES[scene]] === true);
   const missing = computed(() => missingKeys(user.watermarkInfo, SWITCHES[scene], isOn.value).join());
-  /** What the engine would not tell goes without. */
+  /** Settings that the engine could not tell, and that are therefore left out. */
   const refused = ref<string>();
-  /** Unknown as long as something is asked for: until then the last one stays. */
+  /** Undefined while settings are being read, so that the present watermark stays. */
   const rows = computed(() => {
     if (missing.value && missing.value !== refused.value) return undefined;
     if (!isOn.value) return "";
@@ -80,7 +80,7 @@ function missingKeys(info: WatermarkInfo, own: WatermarkKey, isOn: boolean): Wat
 
 const LONGEST_WORDING = 15;
 
-/** The texts of two rows, which take turns. */
+/** The texts of the two alternating rows of a watermark. */
 export function watermarkRows(
   { customWaterMarkingWording = "", waterMarkDisplayFields = [], waterMarkDisplayField_ids = [] }: WatermarkInfo,
   person: Partial<UserRecord>,
@@ -119,7 +119,7 @@ const FONT =
 const COLOUR = "rgba(200, 200, 200, 0.24)";
 const GAP = 80;
 const ROW_HEIGHT = 76;
-/** Sharp on every display. */
+/** Twice as many pixels as needed, so that the texts are sharp on all displays. */
 const SCALE = 2;
 
 const pictures = new Map<string, Promise<Watermark>>();
@@ -130,7 +130,9 @@ function pictureOf(rows: string): Promise<Watermark> {
   return known;
 }
 
-/** Drawn once for all windows and starts: the host keeps it. Where it cannot, each page has its own. */
+/**
+ * The host stores the picture, so that it is only drawn once for all windows. If that fails, each page uses its own.
+ */
 async function makePicture(rows: string): Promise<Watermark> {
   const { canvas, size, draw } = layOut(JSON.parse(rows));
   const name = await nameOf(rows);
@@ -142,13 +144,16 @@ async function makePicture(rows: string): Promise<Watermark> {
   return { address: localPicture(await keep(drawn)) ?? drawn, ...size };
 }
 
-/** Says nothing about the person whose texts these are. */
+/** A hash, so that the file name does not reveal the person's data. */
 async function nameOf(rows: string): Promise<string> {
   const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(rows));
   return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, "0")).join("");
 }
 
-/** Two rows that continue themselves at each edge. The shorter one gets wider gaps. */
+/**
+ * Lays the two rows out so that they continue at each edge when the picture is repeated. The shorter row gets wider
+ * gaps.
+ */
 function layOut(rows: [string[], string[]]) {
   const canvas = document.createElement("canvas");
   const pen = canvas.getContext("2d")!;

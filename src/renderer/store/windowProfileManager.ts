@@ -8,7 +8,7 @@ import { getUserAllDepartmentChains } from "./modules/user/departments.ts";
 
 const ask = <const Spec extends CallSpec<CardWindow>>(spec: Spec) => ipcCall("invoke_profile_manager", spec);
 
-/** The window with a person's card. There is one: asked for again it shows the next person. */
+/** Controls the window with a person's card. There is only one, which is used again for the next person. */
 export const windowProfileManager = {
   isProfileWinShow: () => ask("isProfileWinShow"),
   isProfileWinFocused: () => ask("isProfileWinFocused"),
@@ -21,7 +21,7 @@ export const windowProfileManager = {
   close: (type: WindowType) => ask({ close: type }),
   showProfileWin,
 
-  /** Opens the card of a person, with the departments that they belong to. */
+  /** Opens the card of a person with their departments. */
   async sendShowProfileEvent(user: UserRecord, options: Omit<ProfileCard, "userInfo">): Promise<void> {
     const allDepartmentInfo = await getUserAllDepartmentChains(user.userId);
     await showProfileWin({ ...options, userInfo: { ...user, allDepartmentInfo } });
@@ -29,7 +29,7 @@ export const windowProfileManager = {
 };
 
 function showProfileWin({ event, ...card }: ProfileCard): Promise<unknown> {
-  // A mouse event's fields would not cross.
+  // Only these fields, because an event object cannot be sent to another process.
   const click = event && { screenX: event.screenX, screenY: event.screenY };
   return ipcInvoke("invoke_window_manager", { showProfileWin: [{ ...card, event: click }] });
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { playVoipSound, stopVoipSound, VoipSound } from "./sounds.ts";
 
-/** Everything that can be heard, as the loudspeaker would tell it. */
+/** The sounds that are playing. */
 const heard = new Set<FakeAudio>();
 
 class FakeAudio {

@@ -6,7 +6,7 @@ import { useUser } from "../../store/modules/User.ts";
 import { departmentRows } from "../profileCard/cardTexts.ts";
 import { visibleFields } from "../profileCard/visibleFields.ts";
 
-/** Somebody's main department and their post there, in one line. */
+/** A person's main department and position, in one line. */
 export function usePlace(person: () => Readonly<UserInRow> | undefined): Readonly<Ref<string>> {
   const place = ref("");
   async function read(): Promise<void> {

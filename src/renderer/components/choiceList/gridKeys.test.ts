@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { cellAfter } from "./gridKeys.ts";
 
-/** Two pictures of one day; four of another one, of which the last does not fit beside the others. */
+/** Pictures of two days: two in the first row, three and one in the rows below. */
 const cells = [
   [0, 40],
   [128, 40],

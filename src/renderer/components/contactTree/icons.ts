@@ -12,7 +12,7 @@ const COMPANY =
 const FOLDER =
   "M20 20a2 2 0 0 0 2-2V8a2 2 0 0 0-2-2h-7.9a2 2 0 0 1-1.69-.9L9.6 3.9A2 2 0 0 0 7.93 3H4a2 2 0 0 0-2 2v13a2 2 0 0 0 2 2Z";
 
-/** Of the whole organisation. */
+/** The sign of the whole organisation. */
 export const ORGANISATION =
   "M17 16h4a1 1 0 0 1 1 1v4a1 1 0 0 1-1 1h-4a1 1 0 0 1-1-1v-4a1 1 0 0 1 1-1M3 16h4a1 1 0 0 1 1 1v4a1 1 0 0 1-1 1H3a1 1 0 0 1-1-1v-4a1 1 0 0 1 1-1M10 2h4a1 1 0 0 1 1 1v4a1 1 0 0 1-1 1h-4a1 1 0 0 1-1-1V3a1 1 0 0 1 1-1M5 16v-3a1 1 0 0 1 1-1h12a1 1 0 0 1 1 1v3M12 12V8";
 
@@ -23,5 +23,5 @@ const icons: Partial<Record<NodeKind, string>> = {
   [NodeKind.department]: FOLDER,
 };
 
-/** Of a folder, or of a group of people. */
+/** The sign of a folder or a group. */
 export const iconOf = (type: NodeKind): string => icons[type] ?? GROUP;

@@ -9,7 +9,7 @@ import { Picks } from "./picks.ts";
 vi.mock("../../../bridge/ipcBridge.ts");
 
 const person = (userId: string) => ({ userId: userId as UserId, name: userId }) as UserRecord;
-/** ada stands in two departments below 1, bo in one, cy in none. Nobody picks dee. */
+/** ada is in two departments below 1, bo in one, cy in none. dee is never picked. */
 const PATHS: Record<string, string[]> = { ada: ["1/11/ada", "1/12/ada"], bo: ["1/11/bo"] };
 const MEMBERS = { 1: 3, 11: 2, 12: 2, 13: 1 };
 

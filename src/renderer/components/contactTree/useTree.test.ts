@@ -13,7 +13,7 @@ const folder = (nodeId: string, more?: Partial<NodeConfig>): NodeConfig => ({
   ...more,
 });
 
-/** What stands below each folder now, and the questions that wait for an answer. */
+/** The present content of each folder, and the requests that are not answered yet. */
 let directory: Record<string, Children | Error>;
 let asked: string[];
 let hold: Promise<void> | undefined;
@@ -29,7 +29,7 @@ async function load(id: string): Promise<Children> {
 }
 
 const settled = () => new Promise(setImmediate);
-/** One word for each row, indented, with what stands in place of others. */
+/** One indented word for each row: its name, or the note that is shown instead. */
 const shown = () => tree.rows.value.map(({ level, config, note }) => " ".repeat(level) + (note ?? config.name));
 const row = (path: string) => tree.rows.value.find((node) => node.path === path)!;
 

@@ -7,7 +7,7 @@ export function calendarTexts(): CalendarTexts {
     hourTip: t("选择小时"),
     minuteTip: t("选择分钟"),
     secondTip: t("选择秒数"),
-    // English has none.
+    // English dates have no word for the year.
     yearSuffix: i18n.locale === "en_US" ? undefined : t("年"),
     monthsHead: [
       t("1月"),

@@ -7,14 +7,14 @@ const ICONS = {
   sheet: `${FOLDER}/notaro_link_icon_excel.svg`,
 };
 
-/** A picture of ours, a folder, or a file whose name says what kind it is. */
+/** A picture of the client, a folder, or a file whose name decides its sign. */
 export interface DriveIcon {
   picture?: string;
   isFolder?: boolean;
   name?: string;
 }
 
-/** Ids in the drive say by themselves what they stand for. */
+/** The sign for a notice of the drive. The beginning of an id tells the kind of its object. */
 export function iconOfNotice({ fileId = "", row2 = "" }: NonNullable<PageMessage["cabora"]>): DriveIcon {
   if (!fileId) return { picture: ICONS.space };
   if (fileId.includes("_d")) return { isFolder: true };
@@ -22,7 +22,7 @@ export function iconOfNotice({ fileId = "", row2 = "" }: NonNullable<PageMessage
   return fileId.includes("_e2") ? { picture: ICONS.sheet } : { name: row2 };
 }
 
-/** `picture`: that of `icon_url`, once it is on this machine. Without any of these there is none. */
+/** `picture`: the downloaded picture of `icon_url`. Nothing if the message has none of these. */
 export function iconOfReply({ doc_url, name }: Partial<PageMessage>, picture?: string): DriveIcon | undefined {
   if (doc_url) return { picture: doc_url.includes("doc/excel") ? ICONS.sheet : ICONS.text };
   if (name) return { name };

@@ -2,7 +2,7 @@ import { ref, watch } from "vue";
 import { replaceAdminIpOrDomain } from "../../lib/links/addresses.ts";
 import { imageLocalPath } from "../../lib/messageAccess/pictures.ts";
 
-/** The picture at an address of the organisation's server, once it is on this machine. */
+/** Downloads a picture from the organisation's server, because pages can only show local files. */
 export function useRemotePicture(address: () => string | undefined) {
   const path = ref("");
   watch(

@@ -7,7 +7,7 @@ import { useMessage } from "../../store/modules/Message.ts";
 const LONGEST_SIDE = 300;
 const PICTURES = { name: "Images", extensions: ["jpg", "jpeg", "png", "gif", "bmp"] };
 
-/** Adds pictures from this machine to the person's stickers. */
+/** Adds pictures from this computer to the person's stickers. */
 export function useCollecting(tell: (notice: string) => void) {
   const store = useMessage();
   const isChoosing = ref(false);

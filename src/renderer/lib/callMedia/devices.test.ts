@@ -14,7 +14,7 @@ test.each([
   ["microphone", "NotFoundError", ["videoinput"], DeviceError.kMicrophoneMissing],
   ["microphone", "NotAllowedError", ["audioinput"], DeviceError.kMicrophoneRefused],
   ["microphone", "NotReadableError", ["audioinput"], DeviceError.kMicrophoneFailed],
-  // A loudspeaker helps nobody to be heard.
+  // a loudspeaker does not replace a microphone
   ["microphone", "NotFoundError", ["audiooutput"], DeviceError.kNoDevice],
   ["camera", "NotFoundError", [], DeviceError.kNoDevice],
 ] as const)("a %s that fails with %s beside %j", async (device, name, kinds, code) => {

@@ -2,10 +2,10 @@ import { toast, toastFailure } from "../appHelper.ts";
 import { t } from "../translator.ts";
 import type { Device } from "./devices.ts";
 
-/** A device was unplugged while it was open. */
+/** Tells that a device was unplugged while it was in use. */
 export interface LostDevice {
   device: Device;
-  /** Another one has taken its place. */
+  /** Another device is used instead. */
   isReplaced: boolean;
 }
 

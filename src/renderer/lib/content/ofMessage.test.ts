@@ -14,7 +14,7 @@ const lookups: Lookups = {
   lookAtDriveFile: async (fileId) => ({ name: "表", size: 5, storeId: "s", dfsStoreId: fileId, encryKey: "SECRET" }),
 };
 
-/** By way of a stored draft. */
+/** Sends a message's content through a stored draft. */
 async function passOn(message: object) {
   const stored = JSON.stringify({ ops: await piecesOfMessage(message as PageMessage, {} as Viewer) });
   const content = readContent(JSON.parse(stored));

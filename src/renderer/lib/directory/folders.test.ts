@@ -42,7 +42,7 @@ beforeEach(() => {
 const CONTACT: TreeContext = { scene: TreeScene.contact };
 const PICKER: TreeContext = { scene: TreeScene.memberPicker };
 
-/** Open ones are marked. */
+/** Open folders are marked. */
 async function foldersOf(kinds: TopKind[], context: TreeContext): Promise<string> {
   const folders = await Promise.all(kinds.map((kind) => nodeConfigFactory[kind](context)));
   return folders.flatMap((folder) => (folder ? `${folder.name}${folder.flat ? "*" : ""}` : [])).join(" ");

@@ -9,7 +9,7 @@ vi.mock("../../../bridge/ipcBridge.ts");
 vi.mock("../log.ts");
 vi.mock("../browserWindows.ts", () => ({ openBrowser: async ({ url }: { url: string }) => void seen.push(url) }));
 
-/** What was opened, and what the person was told. */
+/** What was opened, and which messages were shown. */
 let seen: unknown[];
 
 beforeEach(() => {

@@ -9,7 +9,7 @@ import { findPicture, knownPicture } from "./pictures.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
 
-/** The engine lacks "gone", and can make no thumbnail of "odd". */
+/** The engine does not have "gone", and cannot make a thumbnail of "odd". */
 beforeEach(() => {
   fileCache.clear();
   vi.mocked(request).mockImplementation((async (_: string, { imageUrl, needThumbnail }: PictureRequest) => {

@@ -180,7 +180,7 @@ const stranger = { action: ACTION.addContact, userId: "8" as UserId, addFrom: 10
 const checked = { code: 0, data: { isStranger: true } };
 const said = { data: { message: "服务器的话" } };
 
-/** What the engine answers, one after the other; the last one again and again. */
+/** The engine's answers in their order. The last one is repeated. */
 function add([...answers]: object[], denied: Record<string, object> = {}) {
   return check(stranger, { ...denied, [ADD]: () => (answers.length > 1 ? answers.shift() : answers[0]) });
 }

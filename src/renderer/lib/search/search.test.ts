@@ -17,7 +17,7 @@ const FOLDER = { conversationId: "Y:11002", creatorId: "" };
 
 interface Engine {
   near: string;
-  /** The best come last. Nothing: it does not answer. */
+  /** The best results come last. If it is left out, the engine does not answer. */
   far?: string;
   groups?: number;
   apps?: object[];

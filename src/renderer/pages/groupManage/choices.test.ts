@@ -16,7 +16,7 @@ const members = [
   { userId: GONE, isUserDeleted: true },
   { userId: ROBOT },
 ].map((member) => ({ isAdmin: false, gagType: 0, isUserDeleted: false, ...member })) as ConversationMember[];
-/** One of them is no member. */
+/** One of them is not a member. */
 const users = [...members.map(({ userId }) => userId), "stranger"].map((userId) => ({
   userId,
   name: userId,

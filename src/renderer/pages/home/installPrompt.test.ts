@@ -14,7 +14,7 @@ vi.mocked(request).mockImplementation(async (command, args) => {
 
 beforeEach(() => stored.clear());
 
-/** Whether somebody is asked, at each of these times. */
+/** Answers for each of these times whether the person is asked. */
 async function promptsAt(times: string[], type?: number): Promise<boolean[]> {
   const answers: boolean[] = [];
   for (const time of times) {

@@ -12,7 +12,7 @@ vi.mock("../../../bridge/ipcBridge.ts");
 const person = (userId: string, name = "") => ({ userId, name, avatarUrl: "", mobile: "1" }) as UserRecord;
 const people = (...ids: string[]) => ids.map((id) => person(id));
 
-/** Those whom the engine was asked for, in each question. */
+/** The ids in each request to the engine. */
 let asked: UserId[][];
 let answer: (userIds: UserId[]) => Promise<object>;
 

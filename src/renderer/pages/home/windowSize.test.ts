@@ -6,7 +6,7 @@ vi.mock("../../../bridge/pageHelpers.ts");
 
 const workArea = { x: 0, y: 0, width: 1600, height: 900 };
 
-/** What becomes of a window that was left like this. */
+/** The place and size of a window that was closed with these values. */
 async function restored(saved: object | null): Promise<object> {
   const window = {};
   vi.stubGlobal("screen", { availWidth: workArea.width, availHeight: workArea.height });

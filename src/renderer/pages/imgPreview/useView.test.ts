@@ -26,6 +26,6 @@ test("a picture on its side fits, and what is dragged covers the area as far as 
   expect(view.zoom(wheel(100, -1))).toBe(true);
   expect(view.zoom(wheel(120, -1))).toBe(false);
   view.drag(50, 100);
-  // Seen are 240 by 480: there is room to the sides, and 40 over the edge.
+  // The visible size is 240 by 480: there is room at the sides, and 40 are beyond the edge.
   expect(view.style.value.transform).toContain("translate(calc(0px - 50%), calc(40px - 50%))");
 });

@@ -15,7 +15,9 @@ const [SHIFT, CTRL] = [
 const at = (xPos: number) => ({ xPos, yPos: 5 });
 const rest = (ms: number) => vi.advanceTimersByTime(ms);
 
-/** What has left, each batch in short: "down1@7", "move@3", "wheel-4@3", "key17+", "key17-". */
+/**
+ * The operations that were sent, in a short form for each batch: "down1@7", "move@3", "wheel-4@3", "key17+", "key17-".
+ */
 function run(act: (operations: Operations) => void): string[] {
   const sent: string[] = [];
   const names = ["move", "wheel", "down0", "up0", "down1", "up1", "down2", "up2"];

@@ -62,7 +62,7 @@ const change = (eventType: number, status = 2, { roomId = "9", asText = true } =
   };
   push("voip/memberChange", { code: 0, data: asText ? JSON.stringify(data) : data });
 };
-/** As the host or another window would. */
+/** Sends a message as the host or another window would. */
 const tell = <Name extends keyof WindowMessages>(name: Name, ...args: WindowMessages[Name]) => {
   for (const [heard, hear] of vi.mocked(ipcOn).mock.calls)
     if (heard === name) (hear as (...args: unknown[]) => void)(...args);
@@ -72,7 +72,7 @@ let answers: Record<string, object>;
 let shared: unknown;
 let page: EffectScope;
 const wait = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
-/** The commands for the engine, in short. */
+/** The commands sent to the engine, in a short form. */
 const asked = () =>
   vi
     .mocked(request)
@@ -236,7 +236,7 @@ test.each<[string, (request: Request) => unknown, number, string[], string[]]>([
   expect(asked()).toEqual(asks);
   expect(opened.map(([name]) => name)).toEqual(opens);
   expect(isClosed()).toBe(true);
-  // A call that runs meanwhile keeps its microphone, and another session its windows.
+  // A call at the same time keeps its microphone, and another session keeps its windows.
   expect(tips()).toEqual([]);
 });
 

@@ -46,7 +46,7 @@ const change = (eventType: number, ...members: Place[]) =>
   push("voip/memberChange", { code: 0, data: JSON.stringify({ eventType, memberList: members.map(member) }) });
 const gone = (userId: string, exitReason: number): Place => ({ userId, status: 3, exitReason });
 
-/** What the engine answers, where it is more than code 0. */
+/** The engine's answers that contain more than code 0. */
 let answers: Record<string, (args: never) => unknown>;
 const asked = (command: string) =>
   vi.mocked(request).mock.calls.flatMap(([name, args]) => (name === command ? [args] : []));
@@ -223,7 +223,7 @@ test("what is heard before the room has its id counts once it is known, and that
   vi.mocked(request).mockImplementation((async (command: string, args: never) =>
     command === "voip/createVoipRoom" ? promise : { code: 0, ...(answers[command]?.(args) as object) }) as never);
   await begin(2, "2");
-  await push("message/receiveEnd", { messages: [record("R:1", 3)] }); // of the call before
+  await push("message/receiveEnd", { messages: [record("R:1", 3)] }); // belongs to the call before
   expect(core.call.endFlag).toBe(false);
   const hear = (roomId: string, ...members: Place[]) =>
     push("voip/memberChange", { data: { roomId, eventType: 5, memberList: members.map(member) } });

@@ -53,7 +53,7 @@ test.each<[string, Partial<CallState>, string | undefined]>([
   expect(titleStrip(callWith(fields), "陈志远")).toBe(title);
 });
 
-/** Disabled ones in brackets. */
+/** Disabled buttons are in brackets. */
 test.each<[string, Partial<CallState>, string]>([
   ["a video call that rings", { meetingType: 1 }, "(屏幕演示) (文档演示) 添加成员 转语音通话 关闭麦克风 关闭音量 关闭"],
   [

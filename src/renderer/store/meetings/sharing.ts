@@ -10,7 +10,7 @@ import { t } from "../../lib/translator.ts";
 import { chooseChats } from "../chatChoice.ts";
 import { useUser } from "../modules/User.ts";
 
-/** When it took place, or else when it is to. */
+/** The time at which the meeting took place, or is planned. */
 export function timeTextOf({ beginTime, endTime, realBeginTime, realEndTime }: Meeting): string {
   const [begin, end] = realBeginTime > 0 && realEndTime > 0 ? [realBeginTime, realEndTime] : [beginTime, endTime];
   return getMeetingRangeTime(begin * 1000, end * 1000, "date");

@@ -2,7 +2,7 @@ import { defineStore } from "pinia";
 import { ref } from "vue";
 import { WindowType } from "../../../common/windowConfig.ts";
 
-/** What kind of window this is. */
+/** The kind of window in which this page is shown. */
 export const useConfig = defineStore("Config", () => {
   const win = ref<WindowType>(WindowType.login);
   const isHomePage = ref(false);

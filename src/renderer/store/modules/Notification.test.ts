@@ -36,7 +36,7 @@ const message = (conversationId: ConversationId, text: string, fields: Partial<P
   }) as PageMessage;
 const mention = (atUserId: string) => ({ richMessage: [{ atUserId, atUserName: "林" }] }) as Partial<PageMessage>;
 
-/** What the desktop is asked to show, by conversation. */
+/** The notifications that the desktop is asked to show, by conversation. */
 const shown = () =>
   vi.mocked(ipcSend).mock.calls.flatMap(([name, notice, id]) => {
     const { title, body } = notice as unknown as { title: string; body: string };

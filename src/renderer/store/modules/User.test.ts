@@ -16,7 +16,7 @@ const chains = [
 const person = (userId: string, fields: Partial<UserRecord> = {}) =>
   ({ userId, name: `name of ${userId}`, avatarUrl: "", ...fields }) as UserRecord;
 
-/** What the engine answers; other commands are refused. */
+/** The engine's answers. Other commands fail. */
 let engine: Record<string, (args: never) => unknown>;
 const callsOf = (command: string) => vi.mocked(request).mock.calls.filter(([name]) => name === command);
 

@@ -8,7 +8,7 @@ import { peopleActions } from "./user/people.ts";
 import { signInActions } from "./user/signIn.ts";
 import { mutationsOf, startState } from "./user/state.ts";
 
-/** The person at this client, their colleagues and their organisation. */
+/** The signed-in person, their colleagues and their organisation. */
 export const useUser = defineStore("User", () => {
   const state = reactive(startState());
   const mutations = mutationsOf(state);

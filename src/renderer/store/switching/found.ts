@@ -9,7 +9,8 @@ import { openConversation, openExternalFolder } from "./opening.ts";
 import { showRow } from "./steps.ts";
 import { leadToChat } from "./writingAhead.ts";
 
-// Into what somebody has looked for. Each says whether it is open then; a refusal has been explained.
+// These functions open search results. They answer whether the conversation is open. If not, the person has been told
+// why.
 
 export async function openFound(id: ConversationId): Promise<boolean> {
   if (id === EXTERNAL_FOLDER) openExternalFolder();
@@ -32,7 +33,7 @@ export function openWith(people: UserId[]): Promise<boolean> {
   });
 }
 
-/** The chat with one person, a new group of several. */
+/** Opens the conversation with one person, or creates a group for several. */
 export function openTogether(users: readonly UserRecord[]): Promise<boolean> {
   const others = users.filter(({ userId }) => userId !== useUser().currUserInfo.userId);
   const [first] = others;

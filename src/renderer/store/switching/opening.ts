@@ -14,14 +14,14 @@ import { useMessage } from "../modules/Message.ts";
 import type { ConversationEntry } from "../modules/message/state.ts";
 import { leadToChat, stopWaiting } from "./writingAhead.ts";
 
-/** What a click on a row does. */
+/** Handles a click on a row of the list of conversations. */
 export function openEntry(entry: ConversationEntry): void {
   stopWaiting();
   if (isOutterConv(entry)) openExternalFolder();
   else openConversation(entry.conversationId);
 }
 
-/** Whether it is open then. A refusal has been explained, and has changed nothing. */
+/** Answers whether the conversation is open. If not, the person has been told why, and the one before stays open. */
 export function openConversation(id: ConversationId, from: OpenSource = OpenSource.message): Promise<boolean> {
   return leadToChat(async (isWanted) => {
     const store = useMessage();
@@ -61,7 +61,10 @@ function showListOf(conversation: ConversationRecord): void {
   }
 }
 
-/** The mark that somebody has set by hand, and those of a folder. Messages count as read when they are shown. */
+/**
+ * Removes the mark "unread" that was set by hand, and the marks of a folder. Messages are reported as read when they
+ * are visible.
+ */
 function clearMarks(conversationId: ConversationId): void {
   const conversation = conversation_cache.peekConv(conversationId);
   if (!conversation || !(conversation.markUnRead || isAppFolderConv(conversation))) return;

@@ -8,7 +8,7 @@ import { isFolder } from "./folders.ts";
 import { openEntry } from "./opening.ts";
 import { firstUnread, roundFrom } from "./unreadOrder.ts";
 
-// From one conversation to another without a click on its row.
+// Moving from one conversation to the next by keys.
 
 function shownList(): ConversationList {
   const store = useMessage();
@@ -21,7 +21,7 @@ function placeIn(entries: ConversationList): number {
 }
 
 export async function showRow(id: ConversationId): Promise<void> {
-  await nextTick(); // it may lie in a list that is only now coming into sight
+  await nextTick(); // the row may be in a list that is shown only now
   Event.$emit("scrollToConv", id);
 }
 
@@ -31,7 +31,7 @@ function stepTo(entry: ConversationEntry | undefined): void {
   openEntry(entry);
 }
 
-/** For whoever is writing: folders have no text box to go on from. */
+/** Skips folders, because they have no text box in which somebody could go on writing. */
 export function openNeighbour(direction: -1 | 1): void {
   const chats = shownList().filter((entry) => !isFolder(entry));
   const place = placeIn(chats);

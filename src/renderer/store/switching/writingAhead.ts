@@ -5,20 +5,21 @@ import { useMessage } from "../modules/Message.ts";
 import { isFolder } from "./folders.ts";
 
 /*
- * Whoever has chosen a chat writes on at once, however long it takes to open. Until its text box is there, the keys
- * belong to a field that nobody sees: from the box of the chat that is being left, words would go to the wrong people.
+ * Lets people write as soon as they have chosen a conversation, however long it takes to open. Until its text box is
+ * ready, an invisible field takes the keys. In the text box of the previous conversation, the text could be sent to the
+ * wrong people.
  */
 
 type Take = (written: string) => void;
 
-/** What somebody has asked for last. What was asked for before must not lead away from it any more. */
+/** Identifies the last request. Earlier ones must not open their conversation any more. */
 let latest: symbol | undefined;
 let field: HTMLTextAreaElement | undefined;
 let cameFrom: Element | null = null;
 let isComposing = false;
 let take: Take | undefined;
 
-/** `open` says whether the chat is open then. It may lead to others that do the same. */
+/** `open` answers whether the conversation is open in the end. It may call this function again. */
 export async function leadToChat(open: (isWanted: () => boolean) => Promise<boolean>): Promise<boolean> {
   const own = Symbol();
   const isWanted = () => latest === own;
@@ -27,20 +28,23 @@ export async function leadToChat(open: (isWanted: () => boolean) => Promise<bool
   let isOpen = false;
   try {
     isOpen = await open(isWanted);
-    await nextTick(); // the text box holds the words of this chat then, and has asked for the keys
+    await nextTick(); // by then the text box contains the draft of this conversation and has asked for the focus
   } finally {
     if (isWanted()) arrive(isOpen);
   }
   return isOpen;
 }
 
-/** Of a text box that wants the focus. It gets that with what was written ahead, at once where nobody waits for a chat. */
+/**
+ * Called by a text box that wants the focus. It gets the text written so far, at once if no conversation is being
+ * opened.
+ */
 export function takeKeys(taker: Take): void {
   take = taker;
   handOver();
 }
 
-/** Somebody wants another chat instead, or none. */
+/** Gives up the requested conversation, because something else is opened. */
 export function stopWaiting(): void {
   latest = undefined;
   giveBack();
@@ -48,13 +52,13 @@ export function stopWaiting(): void {
 
 function holdKeys(): void {
   const { activeElement, body } = document;
-  // Whoever goes from chat to chat by keys stays in the list.
+  // Somebody who moves through the list by keys keeps the focus there.
   if (activeElement?.matches("[role=listbox]") || (field && activeElement === field)) return;
   field ??= makeField();
-  // Somebody has turned to something else, and chosen anew from there.
+  // The person has used another element since, so the text written before is dropped.
   if (activeElement !== body) field.value = "";
   cameFrom = activeElement;
-  // Outside of an open dialog nothing takes keys.
+  // While a dialog is open, elements outside of it cannot have the focus.
   (topDialog() ?? body).append(field);
   field.focus({ preventScroll: true });
 }
@@ -68,17 +72,19 @@ function arrive(isOpen: boolean): void {
   else giveBack();
 }
 
-/** Somebody was led to the chat from outside, and still writes in a dialog over it. */
+/** A notification or link has opened the conversation while the person writes in a dialog, which keeps the focus. */
 function returnToDialog(): void {
   const written = field?.value;
   giveBack();
   if (written && document.activeElement === cameFrom) document.execCommand("insertText", false, written);
 }
 
-/** A box that is made only now takes the keys later, and an input method keeps them to the end of its word. */
+/**
+ * Passes the text to the text box. Does nothing until the box exists, and until an input method has finished its word.
+ */
 function handOver(): void {
   if (latest || isComposing || !take) return;
-  if (topDialog()) return; // below it the box would get the cursor, but no focus
+  if (topDialog()) return; // while a dialog is open, the text box would get the cursor but not the focus
   const [taker, written] = [take, field?.value ?? ""];
   take = undefined;
   dropField();
@@ -92,12 +98,12 @@ function giveBack(): void {
   dropField();
   if (!isFocused || !(cameFrom instanceof HTMLElement)) return;
   cameFrom.focus({ preventScroll: true });
-  // Somebody looks for something else than a chat, and has written on.
+  // The person has typed on in a search field from which no conversation was opened.
   if (written && cameFrom instanceof HTMLInputElement) document.execCommand("insertText", false, written);
 }
 
 function dropField(): void {
-  isComposing = false; // nobody tells the end of a word whose field goes
+  isComposing = false; // there is no `compositionend` when the field is removed
   if (!field) return;
   field.remove();
   field.value = "";
@@ -106,16 +112,16 @@ function dropField(): void {
 function makeField(): HTMLTextAreaElement {
   const made = document.createElement("textarea");
   made.tabIndex = -1;
-  // Where the text box will be: there an input method shows its words.
+  // At the place of the text box, because input methods show their candidates there.
   made.style = "position: fixed; right: 40%; bottom: 96px; width: 1px; height: 1px; padding: 0; border: 0; opacity: 0";
-  // A dialog that is left gives the focus back to what somebody has used in it.
+  // Dialogs remember the last focused element to restore it when they close, which must not be this field.
   made.addEventListener("focusin", (event) => event.stopPropagation());
   made.addEventListener("compositionstart", () => {
     isComposing = true;
   });
   made.addEventListener("compositionend", () => {
     isComposing = false;
-    queueMicrotask(handOver); // the field has the word only then
+    queueMicrotask(handOver); // the field contains the word only after the event
   });
   return made;
 }

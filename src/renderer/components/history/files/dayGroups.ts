@@ -8,7 +8,7 @@ export interface DayGroup {
 
 const timeOf = ({ receivedTime, sendTime }: PageMessage) => receivedTime || sendTime;
 
-/** The newest day first. */
+/** Groups files by day, the newest day first. */
 export function groupedByDay(files: readonly PageMessage[], now = Date.now()): DayGroup[] {
   const sorted = files.toSorted((one, other) => timeOf(other) - timeOf(one));
   const groups = Map.groupBy(sorted, (file) => getDayTitle(timeOf(file), now));

@@ -11,7 +11,7 @@ vi.mock("../../../../bridge/ipcBridge.ts");
 
 const FILES = "message/getConversationFilesByMatchConditions";
 
-/** What the engine has, in its order, and the answers that it still owes. */
+/** The files that the engine has, in its order, and the requests that are not answered yet. */
 let stored: string[];
 let owed: (() => void)[] | undefined;
 let isSilent = false;
@@ -61,7 +61,7 @@ test("pages follow each other without a double or a gap, also when files come an
   const { ids, more, hasAll, push } = list("R:1");
   await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 3)));
   stored = ["R:1-8", ...stored];
-  await more(); // the push is still on its way
+  await more(); // the push has not arrived yet
   push("message/receiveEnd", { messages: [record("R:1-8")] });
   await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 6)));
   stored = stored.filter((id) => id !== "R:1-5");
@@ -129,5 +129,5 @@ test("a failure is none of an empty list: what is listed stays, and more can be 
   isSilent = true;
   question.value = { ...chat("R:1"), keywords: ["a"] };
   await vi.waitFor(() => expect(state.value).toBe("failed"));
-  expect(ids()).toEqual([]); // they were no answer to this
+  expect(ids()).toEqual([]); // the late answers do not belong to the present list
 });

@@ -10,7 +10,7 @@ import { MessageFlag, MessageSource } from "../../../../common/codes/message.ts"
 import { type Client, createOrganisation } from "../../../../engine/testing/client.ts";
 import type { Searched } from "./usePastMessages.ts";
 
-/** The page of one client; a colleague acts from outside. */
+/** The client whose page this is. A colleague's client acts from outside. */
 const page = vi.hoisted(() => ({ client: undefined as Client | undefined, refuses: false, asked: [] as string[] }));
 
 vi.mock("../../../../bridge/ipcBridge.ts");
@@ -81,7 +81,7 @@ interface Wanted {
   searched?: Searched;
 }
 
-/** What the engine pushes reaches it from now on. */
+/** From now on the page receives the engine's pushes. */
 async function begin(given: Partial<Wanted> = {}) {
   const wanted: Wanted = reactive({ conversationId: group, source: MessageSource.historyMsg, ...given });
   const opened = vi.fn();
@@ -168,7 +168,7 @@ test("what a colleague writes, takes back and uploads shows in its place; nothin
     return now;
   });
   atEnd.hear({ eventName: "message/didRevoked", eventData: { messages: [revoked as never] } });
-  atEnd.hear(received([record])); // late
+  atEnd.hear(received([record])); // this push comes late
   await eventually(() => expect(atEnd.past.messages.value.at(-1)!.msgStr).toContain("撤回"));
 
   const [first] = atEnd.past.messages.value;

@@ -7,7 +7,8 @@ import { usePickedMessages } from "../../messages/list/pickedMessages.ts";
 import { Scene } from "../../messages/menu/messageMenu.ts";
 
 /**
- * The messages of the open conversation that are picked with the pointer. While check boxes are shown, picking ticks them.
+ * The messages of the open conversation that are picked with the pointer. While check boxes are shown, picking ticks
+ * them.
  */
 export function usePicked(view: Readonly<Ref<HTMLElement | null>>, leadTo: (messageId: MessageId) => Promise<unknown>) {
   const store = useMessage();

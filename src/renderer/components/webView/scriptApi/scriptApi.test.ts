@@ -25,7 +25,7 @@ beforeEach(() => {
   vi.mocked(request).mockImplementation((async (command: string) => engine[command] ?? { code: 1 }) as never);
 });
 
-/** A view that shows what it is told, and writes down what its frames hear. */
+/** Opens a web page whose frames record the answers that they are sent. */
 function open(moved?: { rights: WebPageRights }) {
   const heard: Record<string, unknown[]> = {};
   let [url, visit, seq] = [`${APP}/`, "1", 0];

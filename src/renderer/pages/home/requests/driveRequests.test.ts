@@ -12,7 +12,7 @@ vi.mock("../../../../bridge/ipcBridge.ts");
 vi.mock("../../../lib/windowManager.ts");
 vi.mock("../../../lib/windowTool.ts");
 
-/** How the window of a choice ends. */
+/** Closes the window of a choice with an answer. */
 let end: (answer: { data: unknown }) => void;
 const sent = () => vi.mocked(request).mock.calls.filter(([name]) => name.startsWith("cabora/"));
 const ask = (eventName: string, data: object) => hearDriveRequest({ eventName, eventData: { data } } as AnyPush);
@@ -78,7 +78,7 @@ test("discussions open at their places, and minimising and closing tell the docu
   const open = vi.mocked(windowManager.showMiniChat);
   let window = 10;
   open.mockImplementation(async () => ++window);
-  vi.mocked(isValidWin).mockImplementation(async (id) => id !== 12); // closed by its person
+  vi.mocked(isValidWin).mockImplementation(async (id) => id !== 12); // the person has closed this window
   ask("cabora/kelvo_openDiscussWindows", {
     ...{ positionX: 100, positionY: 600, isBottomLeftPosition: true, docId: "d", conversationIds: ["R:1", "R:2"] },
   });

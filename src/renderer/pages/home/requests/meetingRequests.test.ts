@@ -20,7 +20,7 @@ const people = [
   { userId: "2", name: "陈志远" },
 ];
 
-/** How the window of a choice ends; in the running client its closing answers once more after a choice. */
+/** Closes the window of a choice with an answer. In the real client it answers a second time when it closes. */
 let end: (answer: { data: unknown }) => void;
 const sent = () => vi.mocked(request).mock.calls.filter(([name]) => name.startsWith("meeting/"));
 const ask = (eventName: string, eventData: object) => hearMeetingRequest({ eventName, eventData } as AnyPush);

@@ -47,7 +47,7 @@ afterEach(() => scope.stop());
 
 const push = async (eventName: string, eventData: object = {}) => {
   for (const hear of listeners) hear({ eventName, eventData } as never);
-  await vi.waitFor(() => {}); // lets what was begun go on
+  await vi.waitFor(() => {}); // waits for pending promises
 };
 const arrive = (from: number, to: number) =>
   push("voip/docSharePageDownloadFinished", {

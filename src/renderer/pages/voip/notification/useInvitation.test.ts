@@ -22,7 +22,7 @@ let page: EffectScope;
 let call: ReturnType<typeof useInvitation>;
 let hear: PushListener;
 let isRinging: boolean;
-/** What was sent to the engine, beside log lines and the question whether the room is open. */
+/** The commands sent to the engine, without log lines and the question whether the room is open. */
 const sent = () =>
   vi.mocked(request).mock.calls.filter(([name]) => name.startsWith("voip/") && name !== "voip/getCurrentRoom");
 
@@ -73,7 +73,7 @@ test.each<[string, number, Answer, unknown[], object | undefined]>([
   ring(roomType);
   expect(isRinging).toBe(true);
 
-  await Promise.all([call.answer(how), call.answer("decline")]); // a second click comes too late
+  await Promise.all([call.answer(how), call.answer("decline")]); // the second click comes too late
   await vi.advanceTimersByTimeAsync(how === "decline" ? 800 : 0);
 
   expect(sent()).toEqual([command]);

@@ -20,7 +20,7 @@ let scope: EffectScope;
 let call: ReturnType<typeof createCallState>;
 let screens: ReturnType<typeof useScreenShow>;
 let push: (eventName: string, eventData?: object) => void;
-/** What the engine answers, where it is more than code 0. */
+/** The engine's answers that contain more than code 0. */
 let answers: Record<string, object>;
 
 const camera = (isOpen: boolean) => ({ memberList: [{ userId: ME, isOpenVideo: isOpen }] });

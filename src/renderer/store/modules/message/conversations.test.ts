@@ -41,7 +41,7 @@ function shown() {
   return [conversations, outerconvs, hiddenAppConvs].map((list) => list.map((entry) => entry.conversationId).join(" "));
 }
 
-/** Answers when it is told to. */
+/** The answer to the command is held back until it is released. */
 function answerLater(command: string) {
   const { promise, resolve } = Promise.withResolvers<unknown>();
   engine.answers[command] = () => promise;
@@ -99,7 +99,7 @@ test.each([
 });
 
 test("a thousand pushes for 5,000 conversations: nothing lost, each replaces one entry, all in order, few are drawn", async () => {
-  // More digits than a number holds.
+  // The ids are larger than numbers can represent exactly.
   const idOf = (at: number) => `R:${18446744073709550000n + BigInt(at)}`;
   const records = Array.from({ length: 5000 }, (_, at) =>
     conversation(idOf(at), { modifyTime: (at * 7919) % 5000, isStickied: at % 500 === 0 }),

@@ -18,10 +18,10 @@ const MB = 1024 * 1024;
 
 const page = vi.hoisted(() => ({
   client: undefined as Client | undefined,
-  /** What becomes of each command on its way. */
+  /** Lets a test delay or replace a command. */
   meddle: (_command: string, ask: () => Promise<unknown>): Promise<unknown> => ask(),
   kept: new Map<string, string | undefined>(),
-  /** When what was changed outlasts a kill. */
+  /** Resolves when the changes are stored safely. */
   written: Promise.resolve(),
 }));
 
@@ -30,7 +30,7 @@ vi.mocked(request).mockImplementation(
   (command, args) => page.meddle(command, () => page.client!.ask(command, args)) as never,
 );
 
-// A disk on which each file is as large as its name says.
+// Files whose size is given by their name.
 vi.mock("../../../../bridge/pageHelpers.ts", async (original) => ({
   ...(await original<object>()),
   ipcGetMainWinId: async () => undefined,
@@ -98,7 +98,7 @@ async function stored(conversationId: ConversationId) {
 const textsIn = async (id: ConversationId) =>
   (await stored(id)).flatMap((message) => ("richMessage" in message ? Object.values(message.richMessage[0]!) : []));
 
-/** Those of the page and those that the engine keeps. */
+/** The lines that the page shows and those that the engine has stored. */
 async function linesIn(id: ConversationId) {
   const listed = useMessage().currMessages.map(({ uniqid }) => message_cache.getMessage(uniqid));
   return [...listed, ...(await stored(id))].flatMap((message) =>
@@ -316,7 +316,7 @@ test("a message that takes longer to get ready is not overtaken by the next", as
     return ask();
   };
   const writing = [write(group, [say("一")]), write(group, [say("二")])];
-  // Time enough for the second to arrive, if it did not wait.
+  // Enough time for the second message to arrive if it did not wait.
   for (let turn = 0; turn < 10; turn++) await stored(group);
   first.resolve();
   await Promise.all(writing);

@@ -22,7 +22,7 @@ const ids = () =>
 beforeEach(() => {
   state = startState();
   store = emotionMutations(state);
-  // The package with the number 3 could not be read.
+  // Package 3 could not be read.
   store.INIT_EMOTION_PANNEL_LIST([pannel("collection", 2, "a", "b"), pannel("7", 4, "c")]);
 });
 

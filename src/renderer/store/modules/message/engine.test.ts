@@ -8,7 +8,7 @@ import { conversationSortFun } from "../../../lib/conversation/order.ts";
 import { createTemplateConversation } from "../../../lib/templateConversation.ts";
 import { type ListName, listNames } from "./state.ts";
 
-/** The page of one client; others act from outside. */
+/** The client whose page this is. Other clients act from outside. */
 const page = vi.hoisted(() => ({ client: undefined as Client | undefined }));
 
 vi.mock("../../../../bridge/ipcBridge.ts");
@@ -32,7 +32,7 @@ afterAll(() => organisation.close());
 
 let heard = 0;
 
-/** Gives the page what the engine has pushed since the last time. */
+/** Passes the engine's new pushes to the page. */
 async function follow() {
   await page.client!.news();
   const pushes = page.client!.heard("conversation/update");

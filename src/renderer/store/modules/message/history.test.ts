@@ -31,7 +31,7 @@ const update = (id: string, source: MessageSource, name = "新"): MsgKvsUpdate =
 });
 const idsOf = (list: { messageId: MessageId }[] = []) => list.map(({ messageId }) => messageId).join();
 
-/** A list that belongs to a view, until the test ends. */
+/** A list of messages for a view, removed at the end of the test. */
 function listIn(view: MessageSource, ...entries: PageMessage[]) {
   const list = { entries: entries as PageFile[] };
   const leave = followRewrites({

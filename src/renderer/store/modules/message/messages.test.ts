@@ -14,11 +14,11 @@ import { type Client, createOrganisation } from "../../../../engine/testing/clie
 import { createLocalMsg } from "../../../lib/message/notices.ts";
 import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 
-/** The page of one client; others act from outside. */
+/** The client whose page this is. Other clients act from outside. */
 const page = vi.hoisted(() => ({
   client: undefined as Client | undefined,
   asked: [] as string[],
-  /** Answers to what is asked now wait for it. */
+  /** Answers are delayed until this resolves. */
   gate: Promise.resolve(),
 }));
 
@@ -31,7 +31,7 @@ vi.mocked(request).mockImplementation(async (command, args) => {
   return answer;
 });
 
-// This page is the main window: nobody else knows people.
+// This page is the main window, so no other window can be asked for people.
 vi.mock("../../../../bridge/pageHelpers.ts", async (original) => ({
   ...(await original<object>()),
   ipcGetMainWinId: async () => undefined,
@@ -91,7 +91,7 @@ beforeEach(async () => {
 
 const taken = new Map<string, number>();
 
-/** What the engine has pushed since the last time, in its order. */
+/** The engine's new pushes in their order. */
 async function pushes(): Promise<AnyPush[]> {
   return (await lin.news()).map((name) => {
     const eventName = name as AnyPush["eventName"];
@@ -103,7 +103,7 @@ async function pushes(): Promise<AnyPush[]> {
 
 const hear = (news: AnyPush[]) => news.forEach(useMessage().handlePush);
 
-/** Answers that are on their way arrive after `act`. */
+/** Calls `act` while requests are not answered yet. */
 async function meanwhile<Result>(ask: () => Promise<Result>, act: () => unknown): Promise<Result> {
   const { promise, resolve } = Promise.withResolvers<void>();
   page.gate = promise;
@@ -131,7 +131,7 @@ async function newest(count = useMessage().currMessages.length, id = group) {
   return (await lin.ask("message/getConversationMessages", asked)).data.messages.reverse().map(summary);
 }
 
-/** What one push says about several conversations, or what came while the page was busy. */
+/** Joins several pushes into one, as for several conversations at once. */
 function joined(news: AnyPush[]): AnyPush[] {
   const received = news.flatMap((push) => (push.eventName === "message/receiveEnd" ? push.eventData.messages : []));
   return [{ eventName: "message/receiveEnd", eventData: { messages: received } }];
@@ -370,7 +370,7 @@ test.each([true, false])("uploads take their places as they arrive (overtaken: %
   const ids = () => shownRecords().map(({ messageId }) => messageId);
   const arrived = () => shownRecords().filter(({ sendStatus }) => sendStatus !== "sending");
 
-  // As long as they wait, they have the numbers that they were written under.
+  // While messages wait, they have the numbers under which they were written.
   tell(
     "message/sending",
     each("message/sending").map((message, at) => ({ ...message, sequence: last + (at + 1) / 10 })),
@@ -408,7 +408,7 @@ test("a picture is fetched when it is looked at, and again when its file is gone
   expect(readFileSync(await look(), "utf8")).toBe("pixels");
 });
 
-/** Chen sends a file of this size, and Lin's page has listed it. */
+/** Chen sends a file of this size, which then is in the list of Lin's page. */
 async function receiveFile(name: string, size: number) {
   const path = join(organisation.folder, name);
   writeFileSync(path, Buffer.alloc(size));

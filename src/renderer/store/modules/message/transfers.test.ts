@@ -45,7 +45,7 @@ test("the bar of an upload creeps until the bytes have passed it", () => {
   expect([bar(), vi.getTimerCount()]).toEqual([undefined, 0]);
 });
 
-/** Both messages hold the same file; the engine has not answered yet. */
+/** Starts transfers for messages with the same file. The engine has not answered yet. */
 function begin(messages: PageMessage[]) {
   const answer = Promise.withResolvers<never>();
   vi.mocked(request).mockImplementation((command) =>

@@ -3,7 +3,7 @@ import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { DepartmentChain } from "../../../../bridge/people.ts";
 
-/** One person's departments, or those of each person asked for. */
+/** The departments of one person, or of each of several. */
 export async function getUserAllDepartmentChains(userId: UserId): Promise<DepartmentChain[]>;
 export async function getUserAllDepartmentChains(userIds: UserId[]): Promise<ChainsOfPerson[]>;
 export async function getUserAllDepartmentChains(asked: UserId | UserId[]) {
