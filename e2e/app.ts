@@ -1,4 +1,4 @@
-/** Starts the real client on data of its own and looks into its windows. */
+/** Starts real clients with data of their own and gives access to their windows. */
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
@@ -12,17 +12,20 @@ import { PATIENCE_MS } from "./eventually.ts";
 
 export interface AppOptions {
   profile?: string;
-  /** Absent: a new folder. Give that of an earlier client to start it again. */
+  /** The data folder. By default a new one is made; that of an earlier client starts it again. */
   dataDir?: string;
-  /** Clients that name the same file meet in it. Absent: one inside the data folder. */
+  /**
+   * The organisation's file. Clients with the same file belong to one organisation. By default it is inside the data
+   * folder.
+   */
   organisation?: string;
   args?: string[];
   env?: NodeJS.ProcessEnv;
-  /** A command that becomes the client, which is named behind it. */
+  /** A command that starts the client. The client's own command line is added to it. */
   through?: string[];
 }
 
-/** A client that nobody looks into. */
+/** A client whose windows a test does not look into. */
 export interface Client {
   pid: number;
   /** The browser's debugging port on loopback. */
@@ -30,27 +33,27 @@ export interface Client {
   dataDir: string;
   /** What the client has printed so far. */
   output(): string;
-  /** Ends the client as the end of a desktop session does. */
+  /** Ends the client in the same way as the end of a desktop session. */
   quit(): Promise<number | null>;
   /** The exit code, once the client has ended by itself. */
   ended(): Promise<number | null>;
-  /** Ends the host without a chance to tidy up. */
+  /** Kills the host, so that it cannot save or remove anything. */
   kill(): Promise<void>;
 }
 
 export interface App extends Client {
-  /** All pages, also those of hidden windows. */
+  /** All pages, including those of hidden windows. */
   pages(): Page[];
   mainPage(): Page;
   options: AppOptions;
 }
 
-/** The variable by which every process of a client can be told: it inherits it. */
+/** Each process of a client inherits this variable, by which it can be found. */
 export const MARK = "KELVO_TEST_DATA";
-/** As people have it: a window and the menus' page are made ahead. */
+/** Prepares a window and the page of the menus in advance, as in normal use. Other tests do without them. */
 export const WITH_RESERVE = { env: { KELVO_RESERVE: undefined } };
 const ENDED_WITHIN_MS = 30_000;
-/** After the host has ended. */
+/** How long processes may run after the host has ended. */
 const GONE_WITHIN_MS = 10_000;
 const BACK_WITHIN_MS = 40_000;
 
@@ -58,14 +61,15 @@ let hosts: { host: ChildProcess; dataDir: string; ended: Promise<unknown>; app?:
 
 export const organisationIn = (dataDir: string) => join(dataDir, "organisation.db");
 
-/** Not those that have been told to end. */
+/** The clients that run and have not been told to end. */
 export const runningApps = () =>
   hosts.flatMap(({ host, app }) => (app && !host.killed && host.exitCode === null ? app : []));
 
 export async function startApp(options: AppOptions = {}): Promise<App> {
   const client = await startClient(options);
   const windows = await lookInto(client.port);
-  await windows.mainPage().evaluate(() => ipcSend("windowUsed")); // somebody is there, though the test may not move the pointer
+  // the client acts as if it were used, without a movement of the pointer
+  await windows.mainPage().evaluate(() => ipcSend("windowUsed"));
   const app = { ...client, ...windows, options };
   hosts.find(({ host }) => host.pid === client.pid)!.app = app;
   return app;
@@ -73,31 +77,31 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
 
 async function lookInto(port: number): Promise<Pick<App, "pages" | "mainPage">> {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  // The client answers its pages' questions itself; without a listener the test's library would.
+  // The client answers message boxes of its pages itself. Without a listener the test library would do so.
   for (const context of browser.contexts()) context.on("dialog", () => {}).setDefaultTimeout(PATIENCE_MS);
   const pages = () => browser.contexts().flatMap((context) => context.pages());
   for (const context of browser.contexts()) context.on("page", stopRecordingLoads);
   await Promise.all(pages().map(stopRecordingLoads));
   const mainPage = () =>
     pages().find((page) => /\/index\.html[^#]*(#\/(?!new|dialog|browsertopbar).*)?$/.test(page.url()))!;
-  // The first picture comes before the page's code. Out of sight a page has no frames by which to look.
+  // The first paint comes before the page's code has run. The check uses a timer, because hidden pages have no frames.
   await mainPage().waitForFunction(() => "ipcSend" in globalThis, undefined, { polling: 100 });
   return { pages, mainPage };
 }
 
 /**
- * The test library has the browser report and keep everything that a page loads. That takes a tenth of the time and
- * passes for a leak, and the library has no switch for it.
+ * Stops the test library from recording everything that a page loads. That costs a tenth of the time and looks like a
+ * memory leak, but the library has no option for it.
  */
 async function stopRecordingLoads(page: Page): Promise<void> {
   if (page.isClosed()) return;
   const session = Reflect.get(page, "_connection").toImpl(page)?.delegate._mainFrameSession._client;
-  await session?.send("Network.disable").catch(() => {}); // the page has closed meanwhile
+  await session?.send("Network.disable").catch(() => {}); // the page may have closed meanwhile
 }
 
-/** Ends the engine's thread. */
+/** Ends the engine's thread as a crash would, and waits for the client that starts in its place. */
 export function breakEngine(app: App): Promise<Successor> {
-  ask(app.mainPage(), "debug/breakDown").catch(() => {}); // its page goes before any answer
+  ask(app.mainPage(), "debug/breakDown").catch(() => {}); // the page closes before it gets an answer
   return successorOf(app);
 }
 
@@ -106,11 +110,11 @@ interface Successor {
   quit(): Promise<void>;
 }
 
-/** For what ends a page: it may go before it has told of the click or the key. */
+/** Clicks a button that closes its page. The page may be gone before the click is confirmed. */
 export const clickLast = (button: Locator): Promise<void> => button.click().catch(() => {});
 export const escapeLast = (page: Page): Promise<void> => page.keyboard.press("Escape").catch(() => {});
 
-/** The client that this one starts by itself when it ends. */
+/** The client that is started automatically when this one has ended. */
 export async function successorOf(app: App): Promise<Successor> {
   const secondReadyLine = () => app.output().match(/^\{"ready":true.*\}$/gm)?.[1];
   for (let waited = 0; !secondReadyLine(); waited += 50) {
@@ -127,7 +131,7 @@ export async function successorOf(app: App): Promise<Successor> {
   };
 }
 
-/** Comes back as soon as the first window is painted. */
+/** Starts a client and resolves when its first window is painted. */
 export async function startClient(options: AppOptions = {}): Promise<Client> {
   const { dataDir = mkdtempSync(join(tmpdir(), "kelvo-")), profile, args = [], env } = options;
   const { organisation = organisationIn(dataDir) } = options;
@@ -177,20 +181,23 @@ export async function startClient(options: AppOptions = {}): Promise<Client> {
   };
 }
 
-/** As when a person starts the client once more, or opens a link. It ends when the running one has heard of it. */
+/**
+ * Starts the client a second time, as a person or a link does. Resolves with the exit code when the running client has
+ * been informed.
+ */
 export async function startAgain({ dataDir }: Client, ...args: string[]): Promise<number | null> {
   const second = spawn("node_modules/.bin/node", ["src/main/main.js", `--data-dir=${dataDir}`, ...args]);
   const [code] = await once(second, "exit");
   return code;
 }
 
-/** Ends the clients that were started and removes their data. Fails when something of a client outlives it. */
+/** Ends all clients of a test and removes their data. Fails if a process of a client is still running after that. */
 export async function cleanUp(spared: App[] = []): Promise<void> {
   const isSpared = ({ dataDir }: { dataDir: string }) => spared.some((app) => app.dataDir === dataDir);
   const ending = hosts.filter((one) => !isSpared(one));
   hosts = hosts.filter(isSpared);
   for (const { host } of ending) host.kill("SIGTERM");
-  // A busy machine takes its time until then, which is no fault of a client.
+  // On a busy machine this can take long, which is not a fault of the client.
   await inTime(Promise.allSettled(ending.map(({ ended }) => ended)), ENDED_WITHIN_MS);
   const leftOver: string[] = [];
   for (const { dataDir } of ending) {
@@ -200,11 +207,11 @@ export async function cleanUp(spared: App[] = []): Promise<void> {
   if (leftOver.length > 0) throw new Error(`Still there after the client's end:\n${leftOver.join("\n")}`);
 }
 
-/** Gives the processes that name this folder time to end. Answers with those that did not. */
+/** Waits until the processes that use this folder have ended, kills those that have not, and returns their commands. */
 export async function killWhatStays(folder: string): Promise<string[]> {
   const killed: string[] = [];
   let left = await processesLeft(folder);
-  // One that was about to end may have started another meanwhile.
+  // A process that was about to end may have started another one.
   while (left.length > 0) {
     for (const { pid, command } of left) {
       if (end(pid)) killed.push(`${pid} ${command}`);
@@ -219,7 +226,7 @@ function end(pid: number): boolean {
   try {
     return process.kill(pid, "SIGKILL");
   } catch {
-    return false; // it has just ended by itself
+    return false; // it has ended by itself
   }
 }
 
@@ -228,7 +235,8 @@ async function processesLeft(dataDir: string) {
   let left = processesOf(dataDir);
   while (left.length > 0 && performance.now() < end) {
     await sleep(50);
-    // To look through all processes of the machine each time would keep a core busy.
+    // Only the known processes are checked again, because searching all processes of the machine would use a whole
+    // core.
     left = left.filter(({ pid, command }) => commandOf(pid) === command);
     if (left.length === 0) left = processesOf(dataDir);
   }
@@ -237,17 +245,21 @@ async function processesLeft(dataDir: string) {
 
 export const isBrowser = (command: string) => command.includes("--user-data-dir") && !command.includes("--type=");
 
-/** None of them has a chance to tidy up. */
+/** Kills these processes, so that they cannot save or remove anything. */
 export function killProcesses(
   { dataDir }: Client,
   isVictim: (command: string) => boolean,
   signal: "KILL" | "STOP" | "CONT" = "KILL",
 ): void {
   const victims = processesOf(dataDir).filter(({ command }) => isVictim(command));
-  spawnSync("sh", ["-c", `kill -${signal} ${victims.map(({ pid }) => pid).join(" ")}`]); // some go with the others
+  // some end together with others
+  spawnSync("sh", ["-c", `kill -${signal} ${victims.map(({ pid }) => pid).join(" ")}`]);
 }
 
-/** Some processes of the browser write over their environment, others do not name the folder in their command. */
+/**
+ * The processes that use this data folder. Both command line and environment are searched, because some processes of
+ * the browser overwrite one of them.
+ */
 export function processesOf(dataDir: string): { pid: number; command: string }[] {
   return readdirSync("/proc")
     .filter((name) => /^\d+$/.test(name))
@@ -261,6 +273,6 @@ function textOf(file: string): string {
   try {
     return readFileSync(file, "latin1");
   } catch {
-    return ""; // the process has just ended
+    return ""; // the process has ended meanwhile
   }
 }

@@ -1,4 +1,4 @@
-/** The chat of an application, among the messages and in the workbench. */
+/** Chats with applications, in the list of conversations and in the workbench. */
 import { isDeepStrictEqual } from "node:util";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -31,7 +31,7 @@ const item = (name: string, given: Partial<AppMenuItem>): AppMenuItem => ({
   ...given,
 });
 
-/** 青禾助手 gets a menu. */
+/** Gives the application 青禾助手 a menu. */
 const withMenu = (organisation: Organisation) =>
   organisation.commit((change) => {
     const menu = [
@@ -69,7 +69,7 @@ test("an application's menu stands in its chat, asks for answers, and gives way 
   await page.getByRole("button", { name: "应用菜单" }).click();
   await menuBar(page).waitFor();
 
-  // It changes both while the chat is open.
+  // The application's name and picture change while its chat is open.
   const picture = () => page.locator(`[role=option][id="${ASSISTANT}"] img`).first().getAttribute("src");
   const before = await picture();
   const organisation = openOrganisation(organisationIn(app.dataDir));
@@ -134,7 +134,7 @@ test("an application's chat in two windows has each message and the draft in bot
   await window.keyboard.type("明天呢");
   await expect.poll(() => field(page).innerText()).toBe("明天呢");
 
-  // Here it lies behind another chat, there behind another tab.
+  // In one window the chat is hidden behind another chat, in the other behind another tab.
   await openChat(page, TOGETHER);
   await field(page).waitFor();
   await askForBus();

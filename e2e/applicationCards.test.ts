@@ -113,7 +113,7 @@ test("an emergency notice leads where each of its parts says", async () => {
   const leads = async (part: string, to: string) => {
     const before = (await webPages(app)).length;
     await eventually(async () => {
-      // A second click on what has just opened means the first.
+      // Repeated, because a second click shortly after the first one is ignored.
       await list.getByText(part, { exact: true }).click();
       expect((await webPages(app)).slice(before)).toContain(`https://a.example/${to}`);
     });

@@ -1,4 +1,4 @@
-/** The organisation's applications, as several people use them together. */
+/** Several people use the organisation's applications at the same time. */
 
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";

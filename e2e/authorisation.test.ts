@@ -11,7 +11,7 @@ import { atSignIn, colleagueOf } from "./situations.ts";
 
 const [TANG, WU] = ["20000009", "20000057"] as [UserId, UserId];
 
-/** She has not authorised the cloud service. */
+/** This person has not yet authorised the cloud service. */
 async function asTang() {
   const { app, page } = await atSignIn();
   await signIn(page, "tangyutong");

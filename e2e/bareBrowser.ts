@@ -1,4 +1,4 @@
-/** The system's browser showing our page without us: what the client is measured against. */
+/** Shows the client's page in the installed browser without the client, for comparison in benchmarks. */
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { startBrowser } from "../src/shell/browserProcess.ts";
@@ -13,7 +13,7 @@ export interface BareBrowser {
   quit(): Promise<void>;
 }
 
-/** Comes back once the page is painted. */
+/** Resolves when the page has been painted. */
 export async function startBareBrowser(profileDir: string): Promise<BareBrowser> {
   const { promise: painted, resolve: tellPainted } = Promise.withResolvers<void>();
   const server = createServer(async ({ url = "/" }, response) => {

@@ -1,4 +1,4 @@
-/** Web pages inside the client, as a person uses them. */
+/** Web pages in windows and tabs of the client. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { WatermarkScene } from "../src/common/codes/organisation.ts";
@@ -13,20 +13,20 @@ import { dialogPage, signOut } from "./signIn.ts";
 import { type Site, site } from "./webSite.ts";
 import { read } from "./written.ts";
 
-/** It tells its site when it is painted. Before that it takes no clicks. */
+/** A page that reports to its site when it has been painted. It takes no clicks before that. */
 const page = (title: string, content = "") => `<title>${title}</title><style>* { margin: 0 }</style><script>
   addEventListener("load", () => {
     requestAnimationFrame(() => setTimeout(() => fetch("/painted" + location.pathname), 50));
   });</script>${content}`;
-/** Says to its site that it is clicked, and what is typed. It fills the upper part of the page. */
+/** A text field in the upper part of the page that reports clicks and typed text to its site. */
 const FIELD = `<textarea style="width: 100%; height: 200px" onclick="fetch('/clicked')"
   oninput="fetch('/typed', { method: 'POST', body: value })"></textarea>`;
 
-/** Has its person asked before what they have typed goes. */
+/** A text field whose page asks before it is closed with text in it. */
 const ASKING_FIELD = `${FIELD}<script>
   onbeforeunload = (event) => document.querySelector("textarea").value && event.preventDefault();</script>`;
 
-/** A chat with links to these pages, named like their paths. */
+/** Opens a chat with links to these pages. Each link has the path as its text. */
 async function withLinks({ origin }: Site, ...paths: string[]) {
   const links = paths.map((path) => `!link ${path}|Link|${origin}${path}`);
   const chat = await read(links.map((link) => (change) => contentWritten(change, link, [])));
@@ -37,14 +37,14 @@ const tabs = (window: Page) => window.getByRole("tab").allInnerTexts();
 const button = (window: Page, name: string) =>
   window.getByRole("button", { name, exact: true }).locator("visible=true");
 
-/** With the display's own mouse, which also leads the keys there. */
+/** Clicks with the display's own pointer, because this also moves the keyboard focus. */
 async function clickTab(window: Page, name: string, at = 40): Promise<void> {
   const { x, y, height } = (await window.getByRole("tab", { name }).boundingBox())!;
   const [left, top] = await window.evaluate(() => [screenX, screenY] as const);
   await click({ x: left + x + at, y: top + y + height / 2 });
 }
 
-/** Near the upper left corner of the page that shows. */
+/** Clicks near the upper left corner of the visible page. */
 async function clickInPage(window: Page): Promise<void> {
   const { x, y, height } = (await window.getByRole("toolbar", { name: "网页" }).locator("visible=true").boundingBox())!;
   const [left, top] = await window.evaluate(() => [screenX, screenY] as const);
@@ -57,7 +57,7 @@ async function clickOnce(window: Page, { asked }: Site, path: string): Promise<v
   await clickInPage(window);
 }
 
-/** Until the page has got the click. */
+/** Clicks until the page has reported a click. */
 async function clickField(window: Page, { asked }: Site): Promise<void> {
   const clicks = () => asked.filter((path) => path === "/clicked").length;
   const before = clicks();
@@ -87,9 +87,9 @@ test("links open in tabs of one window, and a page keeps what was typed until it
   await expect.poll(() => docs.asked).toContain("POST /typed xy");
   expect(docs.asked.filter((asked) => asked === "/a")).toHaveLength(1);
 
-  await clickTab(window, "/a", 80); // twice in the same place would close it
+  await clickTab(window, "/a", 80); // a second click in the same place would count as a double click and close the tab
   await eventually(async () => {
-    await press("F5"); // the keys follow a click a moment later
+    await press("F5"); // the page gets the focus a moment after the click
     expect(docs.asked.filter((asked) => asked === "/a").length).toBeGreaterThan(1);
   });
   await press("Control+w");
@@ -148,7 +148,7 @@ test("a form goes out again only when its person says so", async () => {
   const question = window.getByRole("dialog");
   await clickInPage(window);
   await eventually(async () => {
-    await press("F5"); // the keys follow a click a moment later
+    await press("F5"); // the page gets the focus a moment after the click
     await question.waitFor({ timeout: 1000 });
   });
   await question.getByRole("button", { name: "取消" }).click();
@@ -158,7 +158,7 @@ test("a form goes out again only when its person says so", async () => {
   await question.getByRole("button", { name: "重新提交" }).click();
   await expect.poll(orders).toEqual(["POST /order cake=1", "/painted/order", "POST /order cake=1", "/painted/order"]);
 
-  // By itself the client asks nobody.
+  // The client itself never starts this check, so the test does.
   await ask(app.mainPage(), "debug/pushEvent", { eventName: "renderSync/verifyRealName", eventData: {} });
   await expect.poll(() => orders().slice(4)).toEqual(["/order", "/painted/order"]);
   expect(await question.count()).toBe(0);
@@ -183,7 +183,7 @@ test("a page with something to lose has its person asked, however they close it"
   await expect.poll(() => tabs(window)).toEqual(["/a", "/b"]);
   await askToClose((await theWindow("/b")).id);
   await answer("取消");
-  expect(await window.getByRole("tab", { selected: true }).innerText()).toBe("/a"); // which wants it
+  expect(await window.getByRole("tab", { selected: true }).innerText()).toBe("/a"); // this page asks before it closes
   await askToClose((await theWindow("/a")).id);
   await answer("确定");
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
@@ -254,7 +254,7 @@ test("tabs move into windows of their own, with what was typed there; three at m
   await window.getByText("最多只能打开3个独立窗口").waitFor();
   expect(await tabs(window)).toHaveLength(2);
   await button(window, "刷新").click();
-  await button(window, "刷新").waitFor(); // the page that has stayed tells that it is there
+  await button(window, "刷新").waitFor(); // the tab that has stayed shows its page
 
   await signOut(main);
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
@@ -359,7 +359,7 @@ test("a page opens others beside itself, says what its header shows, and may clo
   await expect.poll(() => tabs(window)).toEqual(["/shop", "Order"]);
 
   await eventually(async () => {
-    await press("Control+Shift+t"); // the keys come back from a closed page a moment later
+    await press("Control+Shift+t"); // the focus returns a moment after the page has closed
     expect(shop.asked).toContain("/photo");
   });
   expect(photos()).toHaveLength(1);

@@ -1,15 +1,15 @@
-/** A desktop's bus of its own, with whatever programs a test puts there. */
+/** A separate D-Bus daemon with programs that a test provides. */
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
 import { Message, type MessageBus, sessionBus } from "dbus-next";
 
 export interface TestBus {
-  /** Makes a client take this bus for that of the desktop and that of the system. */
+  /** The environment in which a client uses this bus as both session and system bus. */
   env: NodeJS.ProcessEnv;
   /**
-   * A program: it answers calls of its methods, named as "Interface.Method", with a signature and values. Without
-   * them it stays silent.
+   * Registers a program. It answers calls of its methods, named as "Interface.Method", with a signature and values. A
+   * method without them never answers.
    */
   serve(
     name: string,

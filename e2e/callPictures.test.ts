@@ -1,4 +1,4 @@
-/** Calls between two clients with all their windows: each has a drawn camera, and a voice from a file. */
+/** Calls between two complete clients. Each has a drawn camera picture and a voice from a file. */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
@@ -20,14 +20,14 @@ beforeAll(() => {
   writeFileSync(env.KELVO_VOICE!, speak("春江潮水连海平").sound);
 });
 
-/** Lin and Chen, each at a client of their own. */
+/** Starts one client for Lin and one for Chen. */
 async function twoClients(): Promise<{ lin: App; chen: App }> {
   const { app: lin } = await signedIn({ env });
   const { app: chen } = await signedInBeside(lin, "chenzhiyuan", { env });
   return { lin, chen };
 }
 
-/** By the buttons. */
+/** Starts a call to Chen with the buttons of the chat. */
 async function callChen(lin: App): Promise<Page> {
   const page = lin.mainPage();
   await openChat(page, TOGETHER);
@@ -41,7 +41,7 @@ async function accept(chen: App): Promise<Page> {
   await invitation
     .getByRole("button", { name: "接听", exact: true })
     .click()
-    .catch(() => {}); // the window may go before it has told of the click
+    .catch(() => {}); // the window may close before the click is confirmed
   return callWindow(chen);
 }
 
@@ -67,7 +67,8 @@ test("one calls, the other accepts: both see and hear each other, until one hang
     .getByRole("option")
     .filter({ hasText: /通话时长/ })
     .waitFor();
-  expect((await recordOf(chen.mainPage(), TOGETHER)).unreadCount).toBe(0); // who has talked knows of it
+  // a call in which the person has talked leaves nothing unread
+  expect((await recordOf(chen.mainPage(), TOGETHER)).unreadCount).toBe(0);
   for (const app of [lin, chen]) await openChat(app.mainPage(), TOGETHER);
   for (const app of [lin, chen])
     await app

@@ -8,7 +8,7 @@ import { eventually } from "./eventually.ts";
 import { HOSTILE, invitationIn, call as ring, withHostileName } from "./invitations.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
-/** Whether the camera of a trial client is seen there: it draws on green. */
+/** Whether the client's own camera is visible in this element. The drawn picture has a green background. */
 const showsOwnCamera = (page: Page, canvas: string) =>
   page.locator(canvas).evaluate((element) => {
     const { width, height } = element as HTMLCanvasElement;

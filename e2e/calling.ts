@@ -1,4 +1,4 @@
-/** Calls, as the windows of a client and colleagues without any take part in them. */
+/** Helpers for calls between clients with windows and colleagues without. */
 import type { Page } from "playwright-core";
 import type { CallParams } from "../src/bridge/callWindows.ts";
 import type { Invitation } from "../src/bridge/commands/calls.ts";
@@ -14,17 +14,20 @@ export const callWindow = (app: App): Promise<Page> => pageWith(app, "main.call-
 export const button = (call: Page, name: string) =>
   call.getByRole("main").getByRole("toolbar").getByRole("button", { name, exact: true });
 
-/** Its page outlives the window for a moment, and would be taken for that of the next call. */
+/**
+ * Waits until the page has closed. It exists for a moment longer than its window, and the next test step could take it
+ * for that of the next call.
+ */
 export const hangUp = (call: Page) => Promise.all([call.waitForEvent("close"), button(call, "关闭").click()]);
 
-/** As the pages of the client begin a call or show one that was entered. */
+/** Opens a call in the same way as the pages of the client. */
 export async function call(app: App, params: CallParams): Promise<Page> {
   const id = await open(app.mainPage(), "showVoipWin", { params });
   await app.mainPage().evaluate((id) => ipcSend("setVoipWinId", id), id);
   return callWindow(app);
 }
 
-/** The latest room that this colleague was rung for. */
+/** The last invitation to a call that this colleague has received. */
 export function invitationOf(colleague: Client): Promise<Invitation> {
   return eventually(() => JSON.parse(colleague.heard("voip/invite").at(-1)!.data!));
 }
@@ -35,7 +38,7 @@ export async function answer(colleague: Client, isOpenVideo = false): Promise<st
   return roomId;
 }
 
-/** Each second stands there once, and a busy machine leaves some out. */
+/** Waits until the duration of the call shows this many seconds or a little more, because a busy machine skips some. */
 export async function talksFor(seconds: number, call: Page): Promise<void> {
   await eventually(async () => {
     const [, minutes, rest] = /(\d\d):(\d\d)/.exec(await call.getByRole("main").innerText()) ?? [];

@@ -16,7 +16,7 @@ import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 const text = (call: Page, words: string) => call.getByText(words).waitFor();
 
-/** Only the main window is left, and the room knows it. */
+/** Checks that only the main window is open and that the person has left the room. */
 async function isOver(app: App, colleague?: Client): Promise<void> {
   await eventually(async () => expect(await listWindows()).toHaveLength(1));
   for (const asker of [app.mainPage(), colleague]) {
@@ -24,7 +24,7 @@ async function isOver(app: App, colleague?: Client): Promise<void> {
   }
 }
 
-/** What becomes of somebody who is called. */
+/** The reasons why a call does not begin. */
 const failures: [why: string, happen: (app: App, chen: Client) => Promise<unknown>][] = [
   [
     "对方已拒绝",
@@ -95,13 +95,14 @@ test.each([
   expect(await page.getByText("失败").count()).toBeLessThan(2);
 });
 
-/** The browser's drawn devices stay where they are: what it says of them changes. Gives the way to plug it in again. */
+/** Has the browser report that a device was unplugged. Returns a function that plugs it in again. */
 async function unplug(call: Page, kind: "videoinput" | "audioinput", hasOther = false): Promise<() => Promise<void>> {
   await call.evaluate(
     ([kind, hasOther]) => {
       const { mediaDevices } = navigator;
       mediaDevices.enumerateDevices = async () => {
-        if (hasOther) Reflect.deleteProperty(mediaDevices, "enumerateDevices"); // what is opened next is another one
+        // the device that is opened next counts as another one
+        if (hasOther) Reflect.deleteProperty(mediaDevices, "enumerateDevices");
         const devices = await MediaDevices.prototype.enumerateDevices.call(mediaDevices);
         return devices.filter((device) => device.kind !== kind);
       };

@@ -16,7 +16,7 @@ import { eventually } from "./eventually.ts";
 import { listeningBrowser } from "./programs.ts";
 import { draw, picture, read, shows, text, type Written } from "./written.ts";
 
-/** The history window with the newest messages of the chat, and the place of one of them there. */
+/** Opens the history window with the newest messages of the chat, and returns the position of one of them. */
 async function openChatInHistory(app: App) {
   const page = await openHistory(app);
   await page
@@ -100,7 +100,7 @@ test("marks heaped on a letter stay in their message, and push nothing aside", a
   const [first, ...others] = await Promise.all([0, 1, 3, 5].map((at) => pixels(cards[at]!)));
   for (const other of others) {
     expect(other.length).toBe(first!.length);
-    // Round corners may be smoothed differently by a pixel or two; a mark covers dozens.
+    // Round corners may differ by one or two pixels. A watermark would change dozens.
     expect(other.filter((value, at) => value !== first![at]).length).toBeLessThan(9);
   }
   expect(await page.getByRole("log").evaluate((list) => list.scrollWidth - list.clientWidth)).toBe(0);

@@ -61,7 +61,7 @@ test("reading older messages is not disturbed by new ones: they are counted, and
   expect(await distanceToEnd(lin)).toBeLessThanOrEqual(1);
 
   await listOf(lin).evaluate((view) => view.scrollTo(0, view.scrollHeight - view.clientHeight - 700));
-  await sleep(300); // scrolling has come to rest
+  await sleep(300); // waits until scrolling has ended
   const line = messages(lin).getByText("旧 15", { exact: true });
   const place = await line.boundingBox();
   await sayMany(chen, "新", 12);
@@ -69,7 +69,7 @@ test("reading older messages is not disturbed by new ones: they are counted, and
   await guide.waitFor();
   expect(await line.boundingBox()).toEqual(place);
 
-  // The place outlasts a look into another chat.
+  // The position is kept when another chat is opened.
   await openChat(lin, "FILEASSIST");
   await line.waitFor({ state: "detached" });
   await openChat(lin, TOGETHER);
@@ -130,7 +130,7 @@ test("the wheel travels its whole way through pages and pictures that come late"
   expect(Math.abs((await travelled()) - 6000)).toBeLessThanOrEqual(1);
 });
 
-/** How far the lines have moved down on the screen since. */
+/** Follows how far the visible messages move down on the screen. */
 async function followRows(page: Page): Promise<() => Promise<number>> {
   await listOf(page).evaluate((view) => {
     let places = new Map<Element, number>();
@@ -178,7 +178,7 @@ test("a picture takes its room before it is there, and a file that has gone is f
   const address = (await shown.locator("img").getAttribute("src"))!;
   const file = decodeURIComponent(new URL(address, lin.url()).pathname.slice("/local".length));
   await openChat(lin, "FILEASSIST");
-  // Opened again, the chat shows the pixels that it had: each new reading would leave its own behind.
+  // The chat must show the picture from memory. Reading the file again would use more memory each time.
   await (await lin.context().newCDPSession(lin)).send("HeapProfiler.collectGarbage");
   writeFileSync(file, '<svg xmlns="http://www.w3.org/2000/svg" width="10" height="10"/>');
   await openChat(lin, TOGETHER);
@@ -240,5 +240,5 @@ test("what was said today becomes yesterday's in a chat that stays open", async 
     const { now } = Date;
     Date.now = () => now() + 24 * 3_600_000;
   });
-  await expect.poll(() => time.innerText()).toMatch(/^(昨天|星期.) /); // just after midnight it was yesterday's already
+  await expect.poll(() => time.innerText()).toMatch(/^(昨天|星期.) /); // just after midnight the message is from yesterday
 });

@@ -30,7 +30,7 @@ const say = (by: Asker, conversationId: ConversationId, content: string, mention
     ],
   });
 
-/** Draws of each row since, by conversation. */
+/** Counts from now on how often each conversation's row is drawn. */
 async function countDraws(page: Page): Promise<() => Promise<Record<string, number>>> {
   await page.evaluate(() => {
     interface Instance {
@@ -70,7 +70,7 @@ test("a row says who wrote what and when, and how much is unread; one push draws
   const id = await createGroup(chen, "<img src=x onerror=alert(1)>");
   const row = rowOf(lin.page, "<img src=x onerror=alert(1)>");
   await row.getByText("陈志远邀请周若彤和你加入了群聊").waitFor();
-  // The push is to move the row past another.
+  // The next message has to move the row above another one, so there must be one.
   await createGroup(chen, "更新的");
   await rowOf(lin.page, "更新的").getByText("陈志远邀请周若彤和你加入了群聊").waitFor();
 
@@ -152,7 +152,7 @@ test("a click on the open tab brings the next unread conversation into sight, an
   );
   const top = (await page.getByRole("listbox").boundingBox())!.y;
   for (const id of [first, second]) {
-    // Held long enough not to count as the second half of a double click.
+    // Held so long that this click does not count as the second half of a double click.
     await tab(page, "消息").click({ delay: 450 });
     await eventually(async () => expect((await page.locator(`[id="${id}"]`).boundingBox())?.y).toBe(top));
   }
@@ -180,7 +180,7 @@ test("the menu's entries do what they say, here and in the engine", async () => 
   );
   await menu("标为未读");
   await eventually(async () => expect(await state()).toMatchObject({ markUnRead: true, unreadCount: 1 }));
-  // Another one is open: the questions have to say which they mean.
+  // Another conversation is open now, so the dialogs have to name the one that is meant.
   await rowOf(page, "平台迁移专项组").click();
   await menu("清空聊天记录");
   await page.getByRole("dialog").getByText("是否清空“午饭去哪吃”的所有聊天记录？").waitFor();
@@ -207,7 +207,7 @@ test("an owner hands the group over and leaves", async () => {
   await dialog.waitFor({ state: "detached" });
   await begin();
   await dialog.getByRole("treeitem", { name: "周若彤" }).click();
-  // By the sound of the name, quicker than the search. There is one owner.
+  // The person is chosen by the sound of the name, faster than the search answers. Only one person can be the owner.
   await lin.page.keyboard.type("chenzhi\n");
   await dialog.getByRole("listbox").getByText("陈志远").waitFor();
   expect(await dialog.getByRole("listbox").getByRole("option").count()).toBe(1);
@@ -222,7 +222,7 @@ test("an owner hands the group over and leaves", async () => {
 test("arrows go from chat to chat, Enter begins to write or opens the folder, and the way back leads out of it", async () => {
   const { app, page } = await signedIn();
   const current = () => page.getByRole("option", { selected: true }).evaluateAll((all) => all.map(({ id }) => id));
-  await rowOf(page, "外部聊天").waitFor(); // folders are not among the rows that come with the sign-in
+  await rowOf(page, "外部聊天").waitFor(); // folders are loaded later than the first rows
   const [first, second] = await listed(page);
   await page.getByRole("listbox").focus();
   await page.keyboard.press("ArrowDown");
@@ -231,7 +231,8 @@ test("arrows go from chat to chat, Enter begins to write or opens the folder, an
   await eventually(async () => expect(await current()).toEqual([second]));
   await page.keyboard.press("Enter");
   await page.waitForFunction(() => document.activeElement?.matches("[contenteditable=true]"));
-  await page.getByRole("listbox").press("Enter"); // the box is there by now, and would take the key for a line break
+  // the text box has the focus already and must not take this key as a line break
+  await page.getByRole("listbox").press("Enter");
   await eventually(async () => expect(await page.locator("[contenteditable=true]:focus p").count()).toBe(1));
   await page.getByRole("listbox").focus();
   while ((await page.getByRole("listbox").getAttribute("aria-activedescendant")) !== "Y:11002") {
@@ -267,7 +268,7 @@ test("arrows go from chat to chat, Enter begins to write or opens the folder, an
 test("an Enter that is quicker than the text box still leads into it", async () => {
   const { page } = await signedIn();
   const holding = await page.context().newCDPSession(page);
-  await holding.send("Network.clearBrowserCache"); // an earlier test's page has loaded it
+  await holding.send("Network.clearBrowserCache"); // an earlier test may have put it into the cache
   await holding.send("Fetch.enable", { patterns: [{ urlPattern: "*/assets/box-*" }] });
   await page.getByRole("listbox").press("ArrowDown");
   await page.getByRole("article").first().waitFor();
@@ -300,14 +301,14 @@ test("however fast 5,000 rows fly by and however late answers come, each row sho
   await ask(page, "debug/disturb", { command: "conversation/getConversations", code: 1 });
   await signIn(page, "linxiaoyu");
   await rows(page).first().waitFor();
-  // The first rows must not pass for all.
+  // The first rows are there, but the list must still say that the others are missing.
   await page.getByText("会话加载失败").waitFor();
   await ask(page, "debug/disturb", { command: "conversation/getConversations" });
   await page.getByRole("button", { name: "重试" }).click();
   await page.waitForFunction(
     () => document.querySelector("[role=listbox] .el-scrollbar__wrap")!.scrollHeight > 5000 * 60,
   );
-  // Every picture counts, not only the last.
+  // Checks every frame, not only the last one.
   const seen = await page.evaluateHandle(() => {
     const seen = new Map<string, { id: string; name: string; said: string; letters: string }>();
     const look = () => {

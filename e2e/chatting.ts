@@ -1,4 +1,4 @@
-/** What tests of open chats share. */
+/** Helpers for tests of open chats. */
 import type { Page } from "playwright-core";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import type { ConversationId, MessageId, UserId } from "../src/bridge/ids.ts";
@@ -17,7 +17,7 @@ export async function createGroup(by: Asker, conversationName: string, userIds =
   return (await ask(by, "conversation/createConversation", { userIds, conversationName })).data.conversationId;
 }
 
-/** As the one who asks sees it. */
+/** The conversation's record as this person's client has it. */
 export async function recordOf(by: Asker, id: ConversationId): Promise<ConversationRecord> {
   const { data } = await ask(by, "conversation/getConversations", { filterType: "ids", conversationIds: [id] });
   return data.conversations[0]!;
@@ -28,7 +28,7 @@ export const say = async (by: Asker, text: string, isNeedConfirm = false): Promi
   return (await ask(by, "message/sendMessage", sent)).data.messageId;
 };
 
-/** More than fit into the view. */
+/** Sends more messages than fit into the view. */
 export async function sayMany(by: Asker, word: string, count: number) {
   for (let number = 1; number <= count; number++) await say(by, `${word} ${number}`);
 }
@@ -36,7 +36,7 @@ export async function sayMany(by: Asker, word: string, count: number) {
 export const distanceToEnd = (page: Page) =>
   listOf(page).evaluate((view) => view.scrollHeight - view.scrollTop - view.clientHeight);
 
-/** Scrolls up to a message. Gives the words of all that were passed on the way, from there on. */
+/** Scrolls up to a message and returns the texts of all messages from there on. */
 export async function readUpTo(page: Page, id: MessageId): Promise<Map<MessageId, string>> {
   const passed = await listOf(page).evaluate(
     (view, id) =>
@@ -57,7 +57,7 @@ export async function readUpTo(page: Page, id: MessageId): Promise<Map<MessageId
   return new Map(passed.sort(([a], [b]) => (BigInt(a) < BigInt(b) ? -1 : 1)));
 }
 
-/** As the host or another window would. */
+/** Sends a message to the page, as the host or another window does. */
 export const tell = <Name extends keyof WindowMessages>(page: Page, name: Name, ...args: WindowMessages[Name]) =>
   page.evaluate(async (message) => ipcInvoke("send_msg_by_winId", await ipcInvoke("get_curWinId"), ...message), [
     name,

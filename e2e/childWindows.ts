@@ -1,4 +1,4 @@
-/** The windows beside the main one, as pages open them and as the desktop lists them. */
+/** Finds the windows beside the main one, as pages and as windows of the desktop. */
 import type { Page } from "playwright-core";
 import type { WindowId } from "../src/bridge/ids.ts";
 import type { WorkbenchTag } from "../src/bridge/workbench.ts";
@@ -16,7 +16,7 @@ export async function open(by: Page, operation: string, options: object = {}): P
 
 export const titles = async () => (await listWindows()).map(({ title }) => title).sort();
 
-/** The window once it is to be seen. */
+/** Waits for the window with this title to be visible. */
 export function theWindow(title: string): Promise<DesktopWindow> {
   return eventually(async () => {
     const window = (await listWindows()).find((window) => window.title === title);
@@ -25,14 +25,14 @@ export function theWindow(title: string): Promise<DesktopWindow> {
   });
 }
 
-/** Pages that hang do not answer, and are not waited for. */
+/** The page with this title. Pages that hang do not answer and are skipped. */
 export function pageOf(app: App, title: string): Promise<Page> {
   const isCalled = async (page: Page) => ((await page.title()) === title ? page : Promise.reject(new Error(title)));
   const late = () => new Promise<never>((_, reject) => setTimeout(reject, 5000, new Error(`No page is ${title}`)));
   return eventually(() => Promise.race([Promise.any(app.pages().map(isCalled)), late()]));
 }
 
-/** A window is to be seen a moment before the display's own keys go there, and its page cannot tell. */
+/** Waits until the page's window has the keyboard focus, which it gets a moment after it has become visible. */
 export function hasKeys(page: Page): Promise<void> {
   return eventually(async () => {
     const isFocused = await page.evaluate(() => ipcInvoke("invoke_current_window", "isFocused"));
@@ -40,7 +40,7 @@ export function hasKeys(page: Page): Promise<void> {
   });
 }
 
-/** Where any second window would do. */
+/** Opens a second window, for tests in which any window will do. */
 export async function openHistory(app: App): Promise<Page> {
   await open(app.mainPage(), "showHistoryWin");
   await theWindow("消息管理器");
@@ -49,7 +49,7 @@ export async function openHistory(app: App): Promise<Page> {
   return page;
 }
 
-/** The store's state by module. */
+/** The content of the page's stores. */
 export function stateOf(page: Page): Promise<Record<string, Record<string, unknown>>> {
   return page.evaluate(() => {
     const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
@@ -57,16 +57,17 @@ export function stateOf(page: Page): Promise<Record<string, Record<string, unkno
   });
 }
 
-/** The addresses in the tabs of all windows for web pages. */
+/** The addresses in all tabs of all windows for web pages. */
 export async function webPages(app: App): Promise<(string | undefined)[]> {
-  const states = await Promise.all(app.pages().map((page) => stateOf(page).catch(() => undefined))); // some have none
+  // some pages have no store
+  const states = await Promise.all(app.pages().map((page) => stateOf(page).catch(() => undefined)));
   return states.flatMap((state) => {
     const { default: tags = [] } = (state?.Workbench?.workbenchTagsMap ?? {}) as Record<string, WorkbenchTag[]>;
     return tags.map(({ homeUrl }) => homeUrl);
   });
 }
 
-/** Calls an operation of the window's store of messages, or reads a member. */
+/** Calls an operation of the page's store of messages, or reads a member of it. */
 export function inStore(page: Page, operation: string, ...args: unknown[]): Promise<unknown> {
   return page.evaluate(
     ([operation, args]) => {

@@ -1,4 +1,6 @@
-/** The page of choices.test.ts: a field that leads a picker of conversations, and a list of notes of any height. */
+/**
+ * The page for choices.test.ts: a search field with a list of conversations, and a list of notes of different heights.
+ */
 import { createPinia } from "pinia";
 import { createApp, h, ref, shallowRef } from "vue";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
@@ -19,7 +21,7 @@ const entries = shallowRef<ConversationEntry[]>([]);
 const picked = ref<{ conversationId: ConversationId }[]>([]);
 const page = {
   told: [] as string[],
-  /** The latest stands first. */
+  /** Adds groups. The last one is the first in the list. */
   addGroups(...names: string[]) {
     const groups = names.map((name) => ({ conversationId: `R:${name}` as ConversationId, name, memberList: [] }));
     for (const group of groups) conversation_cache.setConv(group as unknown as ConversationRecord);

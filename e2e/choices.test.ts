@@ -1,4 +1,4 @@
-/** Lists to choose from, in the browser that measures their rows and gives them the focus. */
+/** Lists from which something is chosen. They need a real browser, which measures rows and moves the focus. */
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type {} from "./choicePage.ts";
@@ -22,7 +22,7 @@ const addGroups = (...names: string[]) => page.evaluate((names) => choicePage.ad
 async function press(...keys: string[]) {
   for (const key of keys) await page.keyboard.press(key);
 }
-/** All of it can be seen, which is not so for rows laid out in reserve. */
+/** Whether the row is completely visible. Rows outside the view exist too. */
 const isInSight = (name: string) =>
   page.waitForFunction((name) => {
     const row = [...document.querySelectorAll("[role=option]")].find(({ textContent }) => textContent?.trim() === name);

@@ -28,7 +28,7 @@ test("requests get their own answers, whatever the engine does", async () => {
   expect(finished).toEqual(["quick", "slow"]);
 });
 
-/** The sign-in page shows its window once more when it is ready. */
+/** Hides the page's window and waits for it. The sign-in page shows its window again when it is ready. */
 function hidden(page: Page, hide: () => void): Promise<void> {
   return eventually(async () => {
     await page.evaluate(hide);
@@ -160,7 +160,7 @@ test("frames inside a page have no way to the host or into its answers", async (
     const send = (message: object) => inside.kelvoToHost(JSON.stringify(message));
     send({ name: "mQuit", args: [] });
     send({ request: 1, name: "set_global_attribute", args: ["sharedObject.homeDir", "x"] });
-    // The page counts its requests from 1 too.
+    // The page's own requests are counted from 1 as well.
     for (let request = 1; request < 200; request++) send({ request, name: "setSessionStorage", args: ["a", "b"] });
     return Promise.all(["homeDir", "isShowUnRead"].map((path) => ipcInvoke("get_global_attribute", path)));
   });

@@ -3,7 +3,7 @@ import { connect } from "./display.ts";
 
 const SELECTION_NOTIFY = 31;
 
-/** What another program gets when it asks for the clipboard as this type. */
+/** The content of the clipboard in this type, as another program gets it. */
 export async function clipboardAs(type: string): Promise<string> {
   const { client, screen } = await connect();
   try {

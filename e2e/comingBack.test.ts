@@ -1,4 +1,4 @@
-/** What came while somebody was elsewhere: unread until it is seen, and found then. */
+/** Messages that have arrived while a person was away: they are unread, and can be found. */
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
@@ -24,7 +24,7 @@ function isInSight(page: Page, id: MessageId): Promise<boolean> {
 const comesIntoSight = (page: Page, id: MessageId) =>
   eventually(async () => expect(await isInSight(page, id)).toBe(true));
 
-/** Words with events, a recall and a mention among them. Gives the words that stay. */
+/** Writes messages, among them events, a recalled one and a mention. Returns the texts that remain. */
 async function talk(by: Asker, conversationId: ConversationId, count: number) {
   const say = async (content: string, mentions = false) => {
     const texts = [
@@ -104,7 +104,7 @@ test("wherever somebody was, what came is unread until they see it, and leads to
     await comesIntoSight(page, last);
   }
 
-  // Few more do not take the way to many.
+  // A few further messages must not hide the way to the many unread ones.
   for (const count of [30, 2]) {
     lock(true);
     await sleep(500);

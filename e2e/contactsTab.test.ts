@@ -1,4 +1,4 @@
-/** What a person does in the tab of the directory. */
+/** The tab with the directory. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { addCrowd, divideIntoUnits } from "../scripts/makeOrganisation.ts";
@@ -43,7 +43,7 @@ test.each([
   await page.keyboard.press("Control+f");
   await page.keyboard.type("若彤");
   await title(page, "周若彤").waitFor();
-  // Her departments lead out of the search.
+  // A click on one of her departments ends the search and shows it in the tree.
   await button(page, "青禾研究院/数据治理中心").click();
   await highlighted(page).filter({ hasText: "周若彤" }).waitFor();
 
@@ -165,7 +165,7 @@ test("a contact outside keeps all marks unless the deletion succeeds", async () 
   await page.getByText("服务器没有应答").waitFor();
   expect(await isMarked()).toEqual([true, true]);
 
-  // The search that has found them ends with it.
+  // Deleting a contact from the search results also ends the search.
   await searchField(page).fill("季明轩");
   await page.getByRole("tree", { name: "搜索结果" }).getByRole("treeitem").click({ button: "right" });
   await choose(app, "删除外部联系人");
@@ -249,7 +249,7 @@ test("somebody who has left cannot be written to, but what was said can be read"
   await page.getByRole("heading", { level: 1, name: "周若彤" }).waitFor();
   await messages(page).first().waitFor();
 
-  // The way from one's own profile, which stands in a window of its own.
+  // One's own profile, which opens in a window, leads to the department too.
   await openOwnCard(page, "林晓雨");
   await button(page, "编辑").click();
   const profile = await pageOf(app, "编辑个人信息");
@@ -261,7 +261,7 @@ test("a group leaves the directory, and a note about somebody is written there",
   const { page } = await signedIn();
   await openDirectory(page);
   await row(page, "群聊").click();
-  // A department is called like it.
+  // There is also a department with this name.
   await expect.poll(() => tree(page).getByRole("treeitem").filter({ hasText: "信息化部" }).count()).toBe(2);
   await row(page, "信息化部").click();
   await button(page, "从通讯录移除").click();
@@ -309,7 +309,7 @@ test("saved groups and departments follow their names, and a group that one is n
   staff.renameDepartment(DATA_CENTRE, "数据中心");
   await expect.poll(() => tree(page).getByRole("treeitem", { name: "数据中心" }).count()).toBe(2);
 
-  // So does what a search has found, with all that is known of it.
+  // Search results show the new name too.
   await searchField(page).fill("周若彤");
   await page.getByRole("article").getByText("青禾研究院/数据中心").waitFor();
   staff.renameDepartment(DATA_CENTRE, "数据局");

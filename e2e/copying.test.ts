@@ -1,4 +1,4 @@
-/** Whole messages on the clipboard, and dragged: in the client's own text box, and in other programs. */
+/** Copying and dragging whole messages into the client's own text box and into other programs. */
 import { expect, test } from "vitest";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { clipboardAs } from "./clipboard.ts";
@@ -42,7 +42,7 @@ test("copied places, files and several messages are pasted whole, once and in or
   await boxOf(page).locator("file-blot").waitFor();
   expect(await boxOf(page).locator("file-blot").count()).toBe(1);
 
-  // Cut out of the text box it is a file as well.
+  // A file that is cut out of the text box can be pasted as a file.
   await page.evaluate(() => navigator.clipboard.writeText("别处的"));
   await page.keyboard.press("Control+A");
   await page.keyboard.press("Control+X");
@@ -51,7 +51,7 @@ test("copied places, files and several messages are pasted whole, once and in or
   await boxOf(page).locator("file-blot").waitFor();
   await boxOf(page).fill("");
 
-  // A picture is one at once, also before other programs can have it as they need it.
+  // A picture can be pasted here at once, even before it has been converted for other programs.
   await pastePicture(page, SCREENSHOT);
   await boxOf(page).locator("img").waitFor();
   await page.keyboard.press("Control+A");
@@ -82,7 +82,7 @@ test("copied places, files and several messages are pasted whole, once and in or
   await paste();
   await eventually(async () => expect(await textIn(page)).toBe("别处的"));
 
-  // So much in one paragraph would stop the page for seconds, and nobody could send it.
+  // So much text in one paragraph would block the page for seconds, and it could not be sent anyway.
   await page.evaluate(() => navigator.clipboard.writeText("中文abc".repeat(20_000)));
   await paste();
   await page.getByText("发送消息内容超长，请分条发送").waitFor();

@@ -1,4 +1,4 @@
-/** What the next start says when a power cut, a failing disk or somebody's hand has damaged a file. */
+/** What the client says when it is started with a damaged file. */
 import { chmodSync, closeSync, mkdirSync, openSync, statSync, truncateSync, writeFileSync, writeSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
@@ -69,7 +69,7 @@ test.each<[file: string, how: Damage, says: string, leadsTo: string]>([
   expect(await page.getByRole("dialog").count()).toBe(0);
 });
 
-/** Root may read and write everything. */
+/** Runs the client without the rights of root, who may read and write every file. */
 const AS_ANYBODY = process.getuid?.() === 0 ? ["setpriv", "--bounding-set=-all", "--inh-caps=-all"] : [];
 
 test.each<[file: string, how: Damage, advice: string]>([
@@ -85,7 +85,7 @@ test.each<[file: string, how: Damage, advice: string]>([
   await expect(startClient({ dataDir, through: AS_ANYBODY })).rejects.toThrow(
     new RegExp(`${dataDir}.*${advice}|${advice}.*${dataDir}`),
   );
-  chmodSync(dataDir, 0o700); // it is to be removed
+  chmodSync(dataDir, 0o700); // so that the test can remove the folder
 });
 
 test("a store that is damaged while the client runs: the start that is offered mends it, and no word is lost", async () => {
@@ -93,7 +93,8 @@ test("a store that is damaged while the client runs: the start that is offered m
   await open(page, "周若彤");
   await page.keyboard.insertText("写了一半");
   const other = new DatabaseSync(join(app.dataDir, "engine.db"));
-  other.exec("PRAGMA wal_checkpoint(TRUNCATE)"); // what its log still holds would not be missed
+  // moves everything from the log into the main file, or the damage there would go unnoticed
+  other.exec("PRAGMA wal_checkpoint(TRUNCATE)");
   other.close();
   damage(app.dataDir, "engine.db", "has a bad page");
   const organisation = openOrganisation(organisationIn(app.dataDir));

@@ -1,4 +1,4 @@
-/** The page of datePicker.test.ts: pickers of every kind, and what they have told their owner. */
+/** The page for datePicker.test.ts: date pickers of every kind, with the values that they have reported. */
 import { createApp, h, type Ref, ref } from "vue";
 import type { Moment } from "../src/renderer/components/datePicker/calendar.ts";
 import DatePicker from "../src/renderer/components/datePicker/DatePicker.vue";

@@ -1,4 +1,4 @@
-/** Choosing dates, in the browser that places the calendar and gives it the focus. */
+/** Choosing dates. This needs a real browser, which places the calendar and moves the focus. */
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type {} from "./datePage.ts";
@@ -71,7 +71,7 @@ test("the end of a range is never before its start", async () => {
   ]);
   await page.keyboard.press("Escape");
   await field("empty").click();
-  // The calendar that was open before takes its time to go.
+  // The first calendar is still fading out.
   await expect.poll(() => page.locator(".calendar").locator("visible=true").count()).toBe(2);
   expect(await field("empty").inputValue()).toBe("");
 });

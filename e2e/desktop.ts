@@ -1,4 +1,4 @@
-/** The display as a person has it: its windows, their close buttons, and what is to be seen. */
+/** Looks at the display as a person does: its windows, their close buttons and their content. */
 import { writeFileSync } from "node:fs";
 import { promisify } from "node:util";
 import { crc32, deflateSync } from "node:zlib";
@@ -15,7 +15,7 @@ export interface DesktopWindow {
   bounds: Bounds;
 }
 
-/** The windows that a task bar would list. Hidden ones are not among them. */
+/** The windows that a task bar would list. Hidden windows are not included. */
 export function listWindows(): Promise<DesktopWindow[]> {
   return onDisplay(async ({ client, root }) => {
     const ids = numbersIn(await property(client, root, "_NET_CLIENT_LIST"));
@@ -29,7 +29,7 @@ export function listWindows(): Promise<DesktopWindow[]> {
   });
 }
 
-/** Which program a window is of, for a person who reads why a test has failed. */
+/** The program to which a window belongs, for the messages of failed tests. */
 export function programOf(window: number): Promise<{ pid: number; command: string }> {
   return onDisplay(async ({ client }) => {
     const pid = numbersIn(await property(client, window, "_NET_WM_PID"))[0] ?? 0;
@@ -37,7 +37,7 @@ export function programOf(window: number): Promise<{ pid: number; command: strin
   });
 }
 
-/** The lowest first, as they lie on each other. */
+/** The titles of all windows, from the lowest to the highest. */
 export function titlesByHeight(): Promise<string[]> {
   return onDisplay(async ({ client, root }) => {
     const ids = numbersIn(await property(client, root, "_NET_CLIENT_LIST_STACKING"));
@@ -45,31 +45,34 @@ export function titlesByHeight(): Promise<string[]> {
   });
 }
 
-/** Whether the window manager has minimised it, by itself or with another one. */
+/** Whether the window is minimised, by itself or together with another one. */
 export function isIconic(window: number): Promise<boolean> {
   const iconic = 3;
   return onDisplay(async ({ client }) => numbersIn(await property(client, window, "WM_STATE"))[0] === iconic);
 }
 
-/** What the close button of a frame or a task bar does. The program may refuse. */
+/** Asks a window to close, as the close button of a frame or a task bar does. The program may refuse. */
 export function askToClose(window: number): Promise<void> {
   return onDisplay(async ({ client, root }) => {
     client.SendClientMessage(root, window, await atom(client, "_NET_CLOSE_WINDOW"), 32, [0, 2, 0, 0, 0]);
   });
 }
 
-/** Has a window ask for a frame of the desktop, as the browser does by itself. Gives the question whether it still does. */
+/**
+ * Has a window ask for a frame of the window manager, as the browser sometimes does. Returns a function that tells
+ * whether it still asks for one.
+ */
 export async function askForFrame(window: number): Promise<() => Promise<boolean>> {
   const name = "_MOTIF_WM_HINTS";
   await onDisplay(async ({ client }) => {
     const hints = await atom(client, name);
     client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 1, 0, 0]);
-    await property(client, window, name); // answered after that
+    await property(client, window, name); // answered after the change
   });
   return () => onDisplay(async ({ client }) => (await property(client, window, name)).readUInt32LE(8) === 1);
 }
 
-/** While something is done, windows such as tooltips keep appearing in the name of the program that owns this one. */
+/** Runs `action` while tooltips of the program that owns this window keep appearing. */
 export function amidTooltips(window: number, action: () => Promise<unknown>): Promise<void> {
   return onDisplay(async ({ client, root }) => {
     const [hints, pid] = await Promise.all([atom(client, "_MOTIF_WM_HINTS"), atom(client, "_NET_WM_PID")]);
@@ -85,7 +88,10 @@ export function amidTooltips(window: number, action: () => Promise<unknown>): Pr
   });
 }
 
-/** Hands the windows that the client hides to the window manager. Gives the question how many are not back yet. */
+/**
+ * Gives the hidden windows of the client to the window manager. Returns a function that tells how many have not been
+ * taken back yet.
+ */
 export async function letHiddenWindowsEscape(): Promise<() => Promise<number>> {
   const treeOf = (client: XClient, window: number) => promisify(client.QueryTree).call(client, window);
   const escaped = await onDisplay(async ({ client, root }) => {
@@ -94,13 +100,13 @@ export async function letHiddenWindowsEscape(): Promise<() => Promise<number>> {
     for (const home of (await treeOf(client, root)).children) {
       if ((await promisify(client.GetWindowAttributes).call(client, home)).mapState !== unmapped) continue;
       for (const window of (await treeOf(client, home)).children) {
-        // Other programs hide windows too.
+        // Other programs have hidden windows too.
         if (String(await property(client, window, "WM_CLASS")).includes("Kelvo")) hidden.push({ window, home });
       }
     }
     if (hidden.length === 0) throw new Error("No window is hidden");
     for (const { window } of hidden) client.ReparentWindow(window, root, 0, 0);
-    await treeOf(client, root); // answered after that
+    await treeOf(client, root); // answered after all changes
     return hidden;
   });
   return () =>
@@ -110,7 +116,7 @@ export async function letHiddenWindowsEscape(): Promise<() => Promise<number>> {
     });
 }
 
-/** What the browser says by itself while the screen is being sent: a box with a button that ends it. */
+/** The browser's own box that is shown while the screen is shared, with a button that ends this. */
 export function screenNotice(): Promise<{ isSeen: boolean; end(): Promise<void> }> {
   return onDisplay(async ({ client, root }) => {
     const treeOf = (window: number) => promisify(client.QueryTree).call(client, window);
@@ -130,15 +136,17 @@ const pressClose = (window: number) =>
   onDisplay(async ({ client, root }) => {
     const [protocols, deletion] = await Promise.all([atom(client, "WM_PROTOCOLS"), atom(client, "WM_DELETE_WINDOW")]);
     client.SendClientMessage(window, window, protocols, 32, [deletion, 0, 0, 0, 0], 0);
-    await property(client, root, "WM_PROTOCOLS"); // answered after that, also when the window has gone at once
+    await property(client, root, "WM_PROTOCOLS"); // answered after the click, even if the window has closed with it
   });
 
-/** The window that gets the keys, as the window manager says. */
+/** The window that has the keyboard focus according to the window manager. */
 export function focusedWindow(): Promise<number> {
   return onDisplay(async ({ client, root }) => (await property(client, root, "_NET_ACTIVE_WINDOW")).readUInt32LE());
 }
 
-/** The same to the display itself, which also knows the window of a foreign page in one of ours. */
+/**
+ * The window that has the keyboard focus according to the display. It may be that of a foreign page inside one of ours.
+ */
 export function typedInto(): Promise<number> {
   return onDisplay(async ({ client }) => (await promisify(client.GetInputFocus).call(client)).focus);
 }
@@ -149,7 +157,7 @@ export function isOnAllWorkspaces(window: number): Promise<boolean> {
   );
 }
 
-/** Whether a task bar marks it, so that somebody looks at it. */
+/** Whether task bars mark the window because it wants attention. */
 export function isUrgent(window: number): Promise<boolean> {
   return onDisplay(async ({ client }) => {
     const state = await property(client, window, "_NET_WM_STATE");
@@ -162,40 +170,40 @@ export function currentWorkspace(): Promise<number> {
   return onDisplay(async ({ client, root }) => (await property(client, root, "_NET_CURRENT_DESKTOP")).readUInt32LE());
 }
 
-/** Asks for it as the desktop's own switch does. */
+/** Changes the workspace, as the desktop's own switch does. */
 export function goToWorkspace(workspace: number): Promise<void> {
   return onDisplay(async ({ client, root }) => {
     client.SendClientMessage(root, root, await atom(client, "_NET_CURRENT_DESKTOP"), 32, [workspace, 0]);
   });
 }
 
-/** Gives the window manager another name. Answers with the one it had. */
+/** Changes the name of the window manager and returns the old one. */
 export function renameWindowManager(name: string): Promise<string> {
   return onDisplay(async ({ client, root }) => {
     const [title, text] = await Promise.all([atom(client, "_NET_WM_NAME"), atom(client, "UTF8_STRING")]);
     const manager = (await property(client, root, "_NET_SUPPORTING_WM_CHECK")).readUInt32LE();
     const before = String(await property(client, manager, "_NET_WM_NAME"));
     client.ChangeProperty(0, manager, title, text, 8, name);
-    await property(client, manager, "_NET_WM_NAME"); // answered after that
+    await property(client, manager, "_NET_WM_NAME"); // answered after the change
     return before;
   });
 }
 
-/** Whether a window's program has bound Ctrl+Q to itself. */
+/** Whether the window's program has bound Ctrl+Q in it. */
 export function isQuitKeyBound(window: number): Promise<boolean> {
   return onDisplay(async ({ client, root }) => {
     const [control, q, goOn] = [4, 24, 1];
     let isTaken = false;
     client.on("error", () => {
-      isTaken = true; // only one program can have it
+      isTaken = true; // only one program can bind the key
     });
     client.GrabKey(window, 0, control, q, goOn, goOn);
-    await promisify(client.QueryTree).call(client, root); // answered after that
+    await promisify(client.QueryTree).call(client, root); // answered after all earlier requests
     return isTaken;
   });
 }
 
-/** Whether a click at this point would meet a menu. */
+/** Whether a click at this point would reach a menu. */
 export function isMenuAt({ x, y }: Point): Promise<boolean> {
   return onDisplay(async ({ client, root }) => {
     const { child } = await promisify(client.TranslateCoordinates).call(
@@ -209,7 +217,7 @@ export function isMenuAt({ x, y }: Point): Promise<boolean> {
   });
 }
 
-/** Only then it gets the keys. */
+/** Whether a menu is open. Only then it gets the keys. */
 export function isMenuShown(): Promise<boolean> {
   return onDisplay(async ({ client, root }) => {
     const viewable = 2;
@@ -226,7 +234,7 @@ async function isMenu(client: XClient, window: number): Promise<boolean> {
   return type.length === 4 && type.readUInt32LE() === (await atom(client, "_NET_WM_WINDOW_TYPE_POPUP_MENU"));
 }
 
-/** Whether a key or a button is down, whoever has pressed it. */
+/** Whether any key or pointer button is pressed. */
 export function isAnythingHeld(): Promise<boolean> {
   return onDisplay(async ({ client, root }) => {
     const keys = await promisify(client.QueryKeymap).call(client);
@@ -235,7 +243,7 @@ export function isAnythingHeld(): Promise<boolean> {
   });
 }
 
-/** "#00ff00" */
+/** The colour of a pixel, such as "#00ff00". */
 export function colourAt({ x, y }: Point): Promise<string> {
   return onDisplay(async ({ client, root }) => {
     const { data } = await promisify(client.GetImage).call(client, 2, root, x, y, 1, 1, 0xffffffff);
@@ -243,7 +251,7 @@ export function colourAt({ x, y }: Point): Promise<string> {
   });
 }
 
-/** Writes what the whole display shows into a PNG file. */
+/** Writes a picture of the whole display to a PNG file. */
 export function takeScreenshot(file: string): Promise<void> {
   return onDisplay(async ({ client, root, width, height }) => {
     const { data } = await promisify(client.GetImage).call(client, 2, root, 0, 0, width, height, 0xffffffff);
@@ -261,7 +269,7 @@ interface OpenDisplay {
 async function onDisplay<T>(action: (display: OpenDisplay) => Promise<T>): Promise<T> {
   const { client, screen } = await connect();
   const { root, pixel_width: width, pixel_height: height } = screen[0]!;
-  client.on("error", () => {}); // a window that closes meanwhile fails the question about it, and nothing else
+  client.on("error", () => {}); // if a window closes meanwhile, only the request for it fails
   try {
     return await action({ client, root, width, height });
   } finally {
@@ -295,12 +303,15 @@ async function boundsOf(client: XClient, root: number, window: number): Promise<
   return { x, y, width, height };
 }
 
-/** `pixels`: blue, green, red and a spare byte each, as X servers of our machines give them. */
+/**
+ * Makes a PNG. `pixels` has four bytes for each point: blue, green, red and an unused one, which is the format of our X
+ * servers.
+ */
 function png(pixels: Buffer, width: number, height: number): Buffer {
   const rows = Buffer.alloc((width * 3 + 1) * height);
   let at = 0;
   for (let pixel = 0; pixel < width * height; pixel++) {
-    if (pixel % width === 0) rows[at++] = 0; // each row names its filter: none
+    if (pixel % width === 0) rows[at++] = 0; // each row begins with the number of its filter, 0 for none
     rows.writeUIntBE(pixels.readUIntLE(pixel * 4, 3), at, 3);
     at += 3;
   }

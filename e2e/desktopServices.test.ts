@@ -18,15 +18,15 @@ import { signedIn, signedInBeside, withoutServer } from "./situations.ts";
 const PORTAL = "/org/freedesktop/portal/desktop";
 const REQUEST = `${PORTAL}/request/1`;
 const LOGIN = "/org/freedesktop/login1";
-/** The type of a property. */
+/** The number of the property type for integers. */
 const INTEGER = 19;
 const SESSION = `${LOGIN}/session/_32`;
 
 let bus: TestBus;
 let folder: string;
-/** What the portal was asked: method, title and options. */
+/** The questions that the file dialog was asked: title and options. */
 let asked: [title: string, options: Record<string, Variant>][];
-/** What it answers: nothing means that the person turns away. */
+/** The files that the dialog answers. Without any the person has cancelled it. */
 let chosen: string[];
 
 beforeAll(async () => {
@@ -38,7 +38,7 @@ beforeAll(async () => {
   const choose = (_parent: string, title: string, options: Record<string, Variant>): ["o", string] => {
     asked.push([title, options]);
     const uris = chosen.map((path) => `file://${encodeURI(path)}`);
-    // Quick portals answer before the question's own name has arrived.
+    // Some desktops send the answer before the call has returned its path.
     bus.signal(REQUEST, "org.freedesktop.portal.Request.Response", "ua{sv}", uris.length > 0 ? 0 : 1, {
       uris: new Variant("as", uris),
     });
@@ -57,7 +57,7 @@ afterAll(async () => {
 });
 
 test("locking, sleeping and waking change who counts as present, and a shutdown ends the client", async () => {
-  // The browser itself cuts its connections when the machine goes to sleep, ours to its pages among them.
+  // The browser itself reacts to the machine's sleep and cuts its network connections, also those to our pages.
   const browser = program(
     "browser",
     `exec env -u DBUS_SYSTEM_BUS_ADDRESS ${process.env.KELVO_BROWSER ?? "chromium"} "$@"`,
@@ -66,7 +66,8 @@ test("locking, sleeping and waking change who counts as present, and a shutdown 
   await listen(page, "setAppStatus");
   const expectStatus = (status: boolean, path: string, signal: string, value: boolean) =>
     eventually(async () => {
-      bus.signal(path, signal, "b", value); // the client listens only some time after its start
+      // repeated, because the client begins to listen only some time after its start
+      bus.signal(path, signal, "b", value);
       expect((await heard(page, "setAppStatus")).at(-1)).toEqual([status]);
     });
   await expectStatus(false, LOGIN, "org.freedesktop.login1.Manager.PrepareForSleep", true);
@@ -93,7 +94,7 @@ test("a colleague sees who has left the machine, locked the screen or let it sle
   const { client, screen } = await connect();
   const status = await promisify(client.InternAtom).call(client, false, "_SCREENSAVER_STATUS");
   const onDisplay = (state: number) => client.ChangeProperty(0, screen[0]!.root, status, INTEGER, 32, [state, 0, 0]);
-  onDisplay(status); // as the one screen saver does that knows no bus
+  onDisplay(status); // as an old screen saver that does not use the bus
   await seen("离开");
   onDisplay(0);
   await seen("在线");
@@ -115,9 +116,9 @@ test("a colleague sees who has left the machine, locked the screen or let it sle
   await seen("离开");
   sleeps(true);
   await beside.getByRole("toolbar").getByRole("img", { name: "离开" }).waitFor({ state: "detached" });
-  sleeps(false); // with the screen still locked
+  sleeps(false); // the machine wakes up with a locked screen
   await seen("离开");
-  lockedHint(`${LOGIN}/session/_33`, false); // somebody else at the same machine
+  lockedHint(`${LOGIN}/session/_33`, false); // the session of another person on the same machine
   lockedHint(SESSION, false);
   await seen("在线");
 });
@@ -168,11 +169,11 @@ test("a desktop without a portal has zenity", async () => {
   );
   expect(result).toEqual({ canceled: false, filePaths: ["/a b/c.png", "/d.png"] });
   const [windowsAre, letters, ...args] = readFileSync(log, "utf8").split("\n");
-  expect(windowsAre).toBe("x11"); // others cannot stay above the client's
-  expect(letters).toBe("UTF-8"); // it refuses words with others
+  expect(windowsAre).toBe("x11"); // a Wayland window could not stay above the client's
+  expect(letters).toBe("UTF-8"); // the dialog program refuses other character sets
   expect(args).toContain("--file-filter=Images | *.png *.PNG");
 
-  program("zenity", "exec sleep 60"); // still open when the client ends, and gone with it
+  program("zenity", "exec sleep 60"); // the dialog is still open when the client ends, and has to close with it
   page.evaluate(() => ipcInvoke("choose_files", false, false)).catch(() => {});
   await eventually(() =>
     expect(processesOf(app.dataDir).some(({ command }) => command.startsWith("sleep"))).toBe(true),
@@ -191,7 +192,7 @@ test("files of a chosen folder open in their program, show in their folder and c
     },
   };
   program("zenity", `echo ${folder}`);
-  const ownBus = await startBus(); // without the file chooser that another test has put on the shared one
+  const ownBus = await startBus(); // a bus without the file chooser that another test has added to the shared one
   onTestFinished(() => ownBus.stop());
   await ownBus.serve("org.freedesktop.FileManager1", fileManager);
   const { page } = await withoutServer({ env: ownBus.env });

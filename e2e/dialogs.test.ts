@@ -1,4 +1,4 @@
-/** Questions in the window that shows dialogs for windows too small for them. */
+/** Dialogs of windows that are too small for them. They open in a window of their own. */
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { DialogOptions } from "../src/bridge/dialog.ts";
@@ -12,7 +12,7 @@ import { atSignIn, withoutServer } from "./situations.ts";
 
 const DIALOG_WIDTH = 400;
 
-/** The answers arrive under this name. */
+/** The name of the message that carries the answers. */
 const ANSWER = "ipc_callback_answer";
 
 async function ask(page: Page, options: DialogOptions): Promise<void> {
@@ -26,7 +26,7 @@ const seen = async () => (await listWindows()).find(({ bounds }) => bounds.width
 const dialogShown = () =>
   eventually(async () => {
     const bounds = await seen();
-    expect(bounds?.y ?? 0).toBeGreaterThan(0); // the window manager lists it before it has placed it
+    expect(bounds?.y ?? 0).toBeGreaterThan(0); // the window manager lists a window before it has placed it
     return bounds!;
   });
 
@@ -50,7 +50,7 @@ test("a dialog wider than the window that asks stands whole in its middle, and E
 
   await ask(page, { message: "第一行\n".repeat(15), checkText: "不再提示" });
   const long = await eventually(async () => {
-    const bounds = await dialogShown(); // first in its last size
+    const bounds = await dialogShown(); // a new question may begin in the size of the last dialog
     expect(bounds.height).toBeGreaterThan(15 * 20);
     expect(bounds.y + bounds.height / 2).toBeCloseTo(middle, -1);
     return bounds;
@@ -72,12 +72,13 @@ test("windows that ask at once are answered one after the other, each in its own
     throw new Error("The window is not open yet");
   });
   await Promise.all([listen(main, ANSWER), listen(chat, ANSWER)]);
-  // The dialog stands on the display a moment before it gets the keys.
+  // The dialog is visible a moment before it gets the keyboard focus.
   async function pressEnter() {
     const hasKeys = async () =>
       (await ipcInvoke("get_cur_window")) === (await ipcInvoke("get_global_attribute", "modalWinInfo.winId"));
     await eventually(async () => expect(await main.evaluate(hasKeys)).toBe(true));
-    // If the last Enter came up while no window had the keys, the browser takes it for held until another key comes.
+    // If the last Enter was released while no window had the focus, the browser believes that it is still held until
+    // another key is pressed.
     await press("Shift", "Enter");
   }
 

@@ -1,4 +1,4 @@
-/** The tree of the directory, as the contacts tab shows it. */
+/** The tree of departments in the contacts tab. */
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { divideIntoUnits } from "../scripts/makeOrganisation.ts";
@@ -51,7 +51,7 @@ test("keys lead through the tree", async () => {
   };
   const isAt = (name: string) => highlighted(page).filter({ hasText: name }).waitFor();
 
-  // Lines between the folders are passed by.
+  // The keys skip the lines between the folders.
   await press("Home", "ArrowDown");
   await isAt("群聊");
   await press("End");
@@ -115,7 +115,7 @@ test("a directory that is still being read says how far it is, and can be read a
   await page.getByText("加载中30%...").waitFor();
   await synchronise(30, 4);
   const again = page.getByRole("button", { name: "重新加载" }).first();
-  // An engine that refuses would tell of no progress.
+  // After a refused request there is no further report of progress.
   await ask(page, "debug/disturb", { command: "profile/syncAllOrganizationInfo", code: 4, times: 1 });
   await again.click();
   await expect.poll(() => page.getByText("加载中").count()).toBe(0);

@@ -1,4 +1,4 @@
-/** A document that somebody presents in a call. */
+/** Presenting a document in a call. */
 import { mkdtempSync, readdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -16,7 +16,7 @@ import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "documents-"));
 
-/** Chooses a file as the desktop's dialog does. */
+/** Chooses a file in the desktop's dialog. */
 async function present(page: Page, name: string, content: string | Buffer): Promise<void> {
   const file = join(folder, name);
   writeFileSync(file, content);
@@ -28,7 +28,7 @@ const look = async (page: Page, name: string) => {
   if (process.env.LOOK) await page.screenshot({ path: `${process.env.LOOK}/${name}.png` });
 };
 
-/** Lin talks to Chen, who may have a window for it or not. */
+/** Starts a call between Lin and Chen. Chen may be a client without windows. */
 async function talking(app: App, chen: Asker): Promise<{ mine: Page; roomId: string }> {
   const mine = await call(app, { convId: TOGETHER, meetingType: 2 });
   const roomId = await eventually(async () => {
@@ -44,7 +44,7 @@ const thumbnail = (page: Page, number: number) => page.getByRole("button", { nam
 const openPage = (page: Page) => page.locator("[aria-current=page]").getAttribute("aria-label");
 const surfaceOf = (page: Page) => page.locator(".page canvas").last();
 
-/** Where the outermost red points stand, in parts of the page. */
+/** The positions of the outermost red points, as fractions of the page. */
 const drawn = (page: Page) =>
   surfaceOf(page).evaluate((element) => {
     const { width, height } = element as HTMLCanvasElement;
@@ -69,7 +69,7 @@ test("who comes late sees the open page and follows, and a stroke stands at its 
 
   const theirs = await call(chen.app, { roomId, roomType: 2 });
   await eventually(async () => expect(await openPage(theirs)).toBe("第15页"));
-  // Its surface would be scrolled to be hovered.
+  // The pointer is moved to the area around the document, because the test library would scroll the document itself.
   const turnOn = async (page: Page) => {
     await page.locator(".area").hover();
     await page.mouse.wheel(0, 500);
@@ -89,7 +89,7 @@ test("who comes late sees the open page and follows, and a stroke stands at its 
   await mine.getByText("75%").waitFor();
   await theirs.getByRole("button", { name: "标注" }).click();
   await theirs.getByRole("button", { name: "标注", pressed: true }).waitFor();
-  // Who is still getting the page may have it move under the pointer, or out of sight: then they draw again.
+  // While the page is still loading, it may move below the pointer. Then the line is drawn again.
   await eventually(async () => {
     await theirs.mouse.up();
     await theirs.locator(".area").evaluate((area) => area.scrollTo(0, 0));

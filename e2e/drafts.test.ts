@@ -11,7 +11,7 @@ import { signedIn } from "./situations.ts";
 import { boxOf, compose, handToBox, killAll, open, paste, rowOf, SCREENSHOT, textIn } from "./writing.ts";
 
 test("what was begun is back after another chat, and after the program was killed", async () => {
-  // Else everybody sees who has read each message, and nobody has to ask.
+  // Only without this policy there is a button that asks who has read a message.
   const { app, page } = await signedIn({
     change: (organisation) =>
       organisation.commit((change) => change.run`UPDATE switches SET value = 'false' WHERE key = 'isReadReceiptMode'`),

@@ -1,9 +1,9 @@
-/** Drags what a page shows with the display's own pointer. */
+/** Drags elements of a page with the display's own pointer. */
 import type { Locator } from "playwright-core";
 import type { Point } from "../src/bridge/geometry.ts";
 import { drag, movePointer } from "./input.ts";
 
-/** Where a person sees the middle of it. */
+/** The position of the element's middle on the display. */
 export async function onScreen(piece: Locator): Promise<Point> {
   await piece.scrollIntoViewIfNeeded();
   const { x, y, width, height } = (await piece.boundingBox())!;
@@ -11,7 +11,7 @@ export async function onScreen(piece: Locator): Promise<Point> {
   return { x: window.x + x + width / 2, y: window.y + y + height / 2 };
 }
 
-/** Held there until the window below has said that it takes it. */
+/** Drags to this place and waits there until the program below has accepted the data. */
 export async function dragTo(piece: Locator, place: Locator) {
   const page = place.page();
   await place.evaluate((element) => {

@@ -126,7 +126,7 @@ test("out of a record one picture, one file or a record in it is dragged or copi
       await isEmptied();
       await box.click();
       await page.keyboard.press("Control+v");
-      await vi.waitFor(check, { timeout: 3000 }); // what is pasted is read first
+      await vi.waitFor(check, { timeout: 3000 }); // pasted files are read before they are shown
     });
   };
   await pasted(rows.nth(0).locator("img"), async () => expect(await widths()).toEqual([201]));
@@ -146,7 +146,7 @@ test("several picked messages dragged to another chat by one of them stand there
   await eventually(async () =>
     expect(await callsOf(page, "message/sendMessage")).toMatchObject([{ forward: { forwardMessages } }]),
   );
-  await app.quit(); // the browser takes no drag of the next test for one
+  await app.quit(); // otherwise the browser would take the next test's drag for this one
 });
 
 test("an expired file that is dragged to a chat says so", async () => {
@@ -177,7 +177,7 @@ test("in the text box a file is opened, saved, shown and moved", async () => {
   await choose(app, "另存为...");
   await eventually(() => expect(existsSync(copy) && readFileSync(copy, "utf8")).toBe("说明"));
 
-  await dragTo(card, box.locator("p")); // behind its text
+  await dragTo(card, box.locator("p")); // drops behind the text
   await eventually(async () => expect(await textIn(page)).toMatch(/^看这里\s*说明\.txt/s));
   expect(await card.count()).toBe(1);
 
@@ -204,7 +204,7 @@ test("files are dragged to other programs whole; Escape, the bare desktop and a 
   const hanging = await dropTarget({ x: 0, y: 300, width: 200, height: 200 }, { hangs: true });
   await eventually(async () => expect(await landed(page)).toContain("a#b%20c.pdf"));
   const middle = await onScreen(card);
-  /** Two presses at the same place would be a double click. */
+  /** A little beside the last place, because a second press there would be a double click. */
   const from = (shift: number) => ({ x: middle.x + shift, y: middle.y });
 
   await drag(from(-60), { x: 100, y: 400 }, () => eventually(() => expect(hanging.heard).toContain("XdndPosition")));
@@ -222,7 +222,7 @@ test("files are dragged to other programs whole; Escape, the bare desktop and a 
   expect(readFileSync(fileURLToPath(manager.dropped[0]!), "utf8")).toBe("内容");
   expect(basename(fileURLToPath(manager.dropped[0]!))).toBe("a#b%20c.pdf");
 
-  // The pointer and the keys are the client's again.
+  // Pointer and keyboard work in the client again.
   await click(await onScreen(boxOf(page)));
   await press("a");
   await eventually(async () => expect(await textIn(page)).toBe("a"));

@@ -1,4 +1,4 @@
-/** Files and documents of the drive in chats, and how people ask for those that they may not open. */
+/** Files and documents of the drive in chats, and requests for access to them. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { driveCardText } from "../src/common/driveCard.ts";
@@ -35,7 +35,7 @@ async function again({ dataDir, quit }: App): Promise<Page> {
   return page;
 }
 
-/** A new file in the own space of Chen, who sends it from there. */
+/** Adds a file to Chen's own space and sends it. */
 async function sendOwn(by: Client, stored: Organisation, name: string): Promise<string> {
   const own = ownSpaceOf(CHEN);
   const bytes = Buffer.from("只给看得到的人");
@@ -49,7 +49,7 @@ async function sendOwn(by: Client, stored: Organisation, name: string): Promise<
   return id;
 }
 
-/** The requests for access that have come to somebody without windows. */
+/** The requests for access that this person has received. */
 const requestsTo = (client: Client) =>
   client
     .heard("message/receiveEnd")
@@ -80,7 +80,7 @@ test("a refused file is asked for in a window, which takes the last one; the ans
   // Nobody had asked for it before.
   expect(await cardOf("报价").textContent()).toContain("21.0 B");
 
-  // What was not sent does not look sent. The keys are where the button is.
+  // A request that has failed is not shown as sent, and its button keeps the focus.
   await ask(page, "debug/disturb", { command: "cabora/sendFileApplyPermission", code: 1, times: 1 });
   const button = window.locator("button:focus", { hasText: "申请权限" });
   await button.press("Enter");

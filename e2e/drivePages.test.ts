@@ -1,4 +1,4 @@
-/** The pages of the drive's own program: what people write there, and what they have the client do. */
+/** The web pages of the drive: editing documents, and what they ask the client to do. */
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
@@ -18,7 +18,7 @@ async function look(page: Page, name: string): Promise<void> {
   if (process.env.LOOK) await page.screenshot({ path: `${process.env.LOOK}/${name}.png` });
 }
 
-/** It has no title: what it shows tells it from others. */
+/** The page that contains this element, because the windows have no titles. */
 async function windowWith({ pages }: App, selector: string): Promise<Page> {
   return eventually(async () => {
     for (const page of pages()) if (await page.locator(selector).isVisible()) return page;
@@ -53,7 +53,7 @@ test("a document is written in its page, sent to a chat, and talked about beside
   await document.click("form#document button");
   await shows("#notice", "已保存");
 
-  // What is not saved yet outlives the page.
+  // Text that was not saved is still there after the page has been reloaded.
   await document.read(
     `document.querySelector("textarea").focus(); document.execCommand("insertText", false, "写到一半")`,
   );
@@ -83,7 +83,7 @@ test("a document is written in its page, sent to a chat, and talked about beside
   await again.getByRole("button", { name: "关闭" }).last().click();
   await document.read(`if (document.querySelector("#discussions button")) throw new Error()`);
 
-  // Who comes back to it sees what was saved last, not what they had written there.
+  // After opening the document again, it shows the last saved text.
   await document.click("form#document button");
   await shows("#notice", "已保存");
   await document.read(`location.href = "/cgi-bin/doc/index"`);
@@ -101,7 +101,7 @@ test("what is copied in a folder of the drive becomes part of a message, and a t
   onTestFinished(async () => void (await app.quit()));
   await ask(page, "cabora/openCaboraEx", { spaceId: "s.sample1", destId: "s.sample1", fileId: "" });
   const folder = onlyPageIn(await pageOf(app, "平台迁移专项"));
-  // Pages may copy only when a person clicks, and take clicks once they are painted.
+  // Pages may copy only after a click of a person, and take clicks only once they are painted.
   await eventually(async () => {
     const place = await folder.read(`(({ x, y }) => [screenX + x + 9, screenY + outerHeight - innerHeight + y + 9])(
       document.querySelector("[data-do=copied][data-name=迁移计划]").getBoundingClientRect())`);
@@ -114,7 +114,7 @@ test("what is copied in a folder of the drive becomes part of a message, and a t
   await page.keyboard.press("Control+V");
   await field(page).getByText("迁移计划").waitFor();
 
-  // A table has room for one more row whenever somebody has filled the last one.
+  // The table always has one empty row more.
   await folder.click("a[href*=excel]");
   await folder.read(`{
     const cells = document.querySelectorAll("table.sheet input");

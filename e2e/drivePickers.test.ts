@@ -1,4 +1,4 @@
-/** Places, files and documents of the drive, as people pick them: for a chat's file, the text box and the settings. */
+/** Choosing folders, files and documents of the drive: for saving a file, for the text box and in the settings. */
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -43,7 +43,7 @@ async function withDrive(): Promise<Begun> {
   return { app, page, stored };
 }
 
-/** Folders in the own space, each with a file that is called like it. */
+/** Adds folders to the person's own space. Each has a file with the same name. */
 function fillWith(stored: Organisation, names: readonly string[]): void {
   stored.commit((change) => {
     for (const name of names) {
@@ -176,7 +176,7 @@ test("however late the answers come, path, list and the place of saving agree; w
   await rowsOf(saving).first().dblclick();
   await rowsOf(saving).filter({ hasText: "甲" }).waitFor();
 
-  // What is to be seen after each change of the page.
+  // Records what is visible after each change of the page.
   await page.evaluate(() => {
     const seen = new Set<string>();
     Reflect.set(globalThis, "seen", seen);
@@ -200,7 +200,7 @@ test("however late the answers come, path, list and the place of saving agree; w
     await hop(folders[at % folders.length]!);
   }
   await late(1000);
-  // The last of all answers.
+  // This answer arrives after all others.
   await ask(page, "cabora/fetchDirectory", { spaceId: OWN, directoryId: OWN });
   await late(0);
   const isWhole = /^(甲: 甲.txt|乙: 乙.txt|丙: 丙.txt|我的空间: 丙 乙 甲 述职提纲)$/;
@@ -220,14 +220,14 @@ test("however late the answers come, path, list and the place of saving agree; w
   expect(await saving.getByRole("textbox").count()).toBe(0);
   await ask(page, "debug/disturb", { command: "cabora/saveFileToCabora", code: 1, times: 1 });
   await button(saving, "保存").click();
-  // Not below the picker, which lies over all of its page.
+  // The message has to be above the picker, which covers the whole page.
   await page.locator("[role=status]:popover-open").getByText("保存失败").waitFor();
   expect(namesIn(stored, folder)).toEqual([`${folder}.txt`]);
   await button(saving, "保存").click();
   await page.getByText("保存成功").waitFor();
   expect(namesIn(stored, folder)).toEqual([`${folder}.txt`, FILE].sort());
 
-  // Given up while it waits for the list of its place.
+  // Saving is cancelled while the picker still loads the folder.
   await card.click({ button: "right" });
   await choose(app, "保存到Cabora");
   await rowsOf(saving).first().dblclick();
@@ -247,7 +247,7 @@ test("each picker says so when the engine is silent, and can try again", async (
   const { app, page, stored } = begun;
   fillWith(stored, ["甲"]);
   const silence = (command: string) => ask(page, "debug/disturb", { command, silent: true, times: 1 });
-  /** Nobody has to wait for as long as a person would. */
+  /** Shortens the waiting times of the page. */
   const hurry = (page: Page) =>
     page.evaluate(() => {
       const wait = setTimeout;
@@ -275,7 +275,7 @@ test("each picker says so when the engine is silent, and can try again", async (
   await silence("cabora/fetchSpaces");
   const files = await chooseDriveFile(begun);
   await tryAgain(files);
-  // The button that was pressed is gone, and keys are heard all the same.
+  // The pressed button is gone, but keys still have to work.
   await page.keyboard.press("Escape");
   await files.waitFor({ state: "detached" });
 
@@ -347,7 +347,7 @@ test("the right file is saved wherever its message is listed, though its id is n
   const names = ["一.txt", "二.txt"];
   stored.commit((change) => {
     for (const name of names) {
-      // Not even its neighbour is told apart by the digits that a number keeps.
+      // As a JavaScript number, this id and the next one would be the same.
       const id = String(BigInt(nextId(change)) + 1n) as ReturnType<typeof nextId>;
       const fileId = addFile(change, name, Buffer.from(name));
       const content = { contentType: ContentType.FILE, fileId, name, size: 7 };

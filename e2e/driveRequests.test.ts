@@ -1,4 +1,4 @@
-/** What the drive's program has the client ask of a person, and the small chats that it opens beside a document. */
+/** Requests of the drive's pages that need an answer of the person, and small chats beside a document. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { App } from "./app.ts";
@@ -18,7 +18,7 @@ const TALK_WIDTH = 340;
 const want = (page: Page, eventName: string, data: object) =>
   ask(page, "debug/pushEvent", { eventName, eventData: { data } });
 
-/** Those of a kind are as wide as each other. */
+/** The windows of one kind, which all have the same width. */
 const windowsOf = async (width: number) => (await listWindows()).filter(({ bounds }) => bounds.width === width);
 
 function windowOf(width: number): Promise<DesktopWindow> {
@@ -52,7 +52,7 @@ test("each question has one answer: also one whose window is asked for again, cl
       const { request_data, ...chosen } = answer as { request_data: { data: { requestId: string } } };
       return [request_data.data.requestId, ...Object.values(chosen).flat()];
     });
-  // The engine may say nothing of anybody.
+  // The engine does not answer questions about people.
   await ask(page, "debug/disturb", { command: "profile/getUserList", silent: true });
 
   for (const [name, asked, width] of questions) {
@@ -103,7 +103,7 @@ test("small chats open at their places; what is written there arrives, and stays
     expect(said).toEqual(expect.arrayContaining([{ atUserId: CHEN }, { emotion: expect.any(String) }]));
   });
 
-  // Minimised, it is offered again; closed, it is not. Neither waits for an engine that is silent.
+  // A minimised chat can be opened again, a closed one cannot. Both work even if the engine does not answer.
   await ask(page, "debug/disturb", { command: "cabora/kelvo_onDiscussWindowClose", silent: true });
   await many.getByRole("button", { name: "最小化" }).click();
   const one = await talkWith(app, "陈志远");
@@ -142,7 +142,7 @@ test("chats are chosen by keys alone, and a dialog that lies over the small wind
   for (const key of ["ArrowDown", "ArrowDown", "Enter"]) await search.press(key);
   await selector.getByText("已选择1个聊天：").waitFor();
 
-  // Whoever wants to be asked first is not chosen.
+  // A person who has to agree to an invitation cannot be chosen.
   await search.fill("俞清和");
   await selector.getByRole("option", { name: "俞清和" }).waitFor();
   await search.press("Enter");

@@ -1,20 +1,20 @@
-/** A program of the desktop that files can be dropped on, as a file manager is. */
+/** Another program on which files can be dropped, such as a file manager. */
 import { promisify } from "node:util";
 import { onTestFinished } from "vitest";
 import type { Bounds } from "../src/bridge/geometry.ts";
 import { connect } from "./display.ts";
 
 interface DropTarget {
-  /** Messages of the drag that have come, in their order. */
+  /** The messages of the drag, in their order. */
   heard: string[];
-  /** Addresses of the files that were dropped. */
+  /** The addresses of the dropped files. */
   dropped: string[];
 }
 
 const MESSAGES = ["XdndEnter", "XdndPosition", "XdndLeave", "XdndDrop"];
 const [CLIENT_MESSAGE, SELECTION_NOTIFY] = [33, 31];
 
-/** `hangs`: it is there, and answers nothing. */
+/** With `hangs` the program never answers. */
 export async function dropTarget({ x, y, width, height }: Bounds, { hangs = false } = {}): Promise<DropTarget> {
   const { client, screen } = await connect();
   onTestFinished(() => client.terminate());
@@ -47,6 +47,6 @@ export async function dropTarget({ x, y, width, height }: Bounds, { hangs = fals
       client.SendClientMessage(source, source, finished!, 32, [window, 1, copy!], 0);
     }
   });
-  await promisify(client.QueryTree).call(client, root); // answered after that
+  await promisify(client.QueryTree).call(client, root); // answered after all earlier requests
   return target;
 }

@@ -22,7 +22,7 @@ async function openProfile() {
   return { app, main, page };
 }
 
-/** 12 megapixels, a quarter of them red. */
+/** A photograph with 12 megapixels, a quarter of them red. */
 async function photograph(): Promise<string> {
   const path = join(mkdtempSync(join(tmpdir(), "photograph-")), "DSC.jpg");
   const red = await sharp({ create: { width: 1000, height: 3000, channels: 3, background: "red" } })

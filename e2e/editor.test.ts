@@ -37,7 +37,8 @@ test("copies are whole in other chats and words elsewhere; what was copied last 
   await page.keyboard.press("Control+a");
   await page.keyboard.press("Control+x");
   await rowOf(page, "周若彤").click();
-  await page.waitForFunction(() => !document.queryCommandEnabled("undo")); // the browser keeps nothing of the other chat
+  // the browser has forgotten the steps of the other chat
+  await page.waitForFunction(() => !document.queryCommandEnabled("undo"));
   await box.click();
   await page.keyboard.press("Control+v");
   await eventually(async () => expect(await box.locator("img").count()).toBe(2));
@@ -46,7 +47,7 @@ test("copies are whole in other chats and words elsewhere; what was copied last 
   await eventually(async () => expect(await bubbles(page).nth(-2).locator("img").count()).toBe(1));
   await eventually(async () => expect(await bubbles(page).nth(-1).locator("img").count()).toBe(1));
 
-  // Out of a message its faces come along. The picture behind it may still be on its way.
+  // Copied faces stay faces. The message's picture may still be loading.
   const said = bubbles(page)
     .filter({ has: page.getByAltText("[微笑]") })
     .last();
@@ -57,7 +58,7 @@ test("copies are whole in other chats and words elsewhere; what was copied last 
   await box.getByAltText("[微笑]").waitFor();
   await page.keyboard.press("Control+z");
 
-  // Copied in between, outside of the box.
+  // In between, something is copied outside of the text box.
   await page.evaluate(() => navigator.clipboard.writeText("别处的 [微笑]"));
   await boxOf(page).click();
   await page.keyboard.press("Control+v");
@@ -97,7 +98,7 @@ test("lines that begin with a slash are files only when all of them are there", 
   await box.getByText("资料").click();
   await page.keyboard.press("Control+c");
   await page.keyboard.press("End");
-  // A box that is out of sight takes nothing.
+  // A hidden text box accepts nothing.
   await tab(page, "通讯录").click();
   await box.waitFor({ state: "hidden" });
   await tell(page, "pasteMsg");
@@ -116,14 +117,14 @@ test("files of a file manager come as cards, its pictures as pictures", async ()
   copyFileSync("static/image/contact/icon_default.png", files[1]!);
   const { x, y } = (await box.boundingBox())!;
   const devtools = await page.context().newCDPSession(page);
-  // Pasted or dropped, the page is given the same: names, and no paths.
+  // The browser gives the page the same data for pasted and for dropped files: names without paths.
   const data = { items: [], files, dragOperationsMask: 1 };
   for (const type of ["dragEnter", "dragOver", "drop"] as const) {
     await devtools.send("Input.dispatchDragEvent", { type, x: x + 40, y: y + 10, data });
   }
   await box.getByText("方案.docx").waitFor();
   expect(await box.locator("img").count()).toBe(1);
-  // On what stands there already, where the pointer has only just come.
+  // Drops onto an element of the text that the pointer has only just reached.
   const card = (await box.getByText("方案.docx").boundingBox())!;
   const note = join(app.dataDir, "notes of today.txt");
   writeFileSync(note, "1");
@@ -131,7 +132,7 @@ test("files of a file manager come as cards, its pictures as pictures", async ()
     const one = { items: [], files: [note], dragOperationsMask: 1 };
     await devtools.send("Input.dispatchDragEvent", { type, x: card.x + 4, y: card.y + 4, data: one });
   }
-  // The name is divided before its ending.
+  // A long name is divided into two parts before its ending, so line breaks are ignored.
   await eventually(async () => expect((await textIn(page)).replaceAll("\n", "")).toContain("notes of today.txt"));
   await page.keyboard.press("Enter");
   await eventually(async () =>
@@ -285,7 +286,7 @@ test("while Chinese is composed, Enter and the draft wait for it", async () => {
   await name.finish("许");
   await everybody.waitFor({ state: "detached" });
   await page.keyboard.press("Enter");
-  // Right behind an embed, and right before one.
+  // The input method is used directly behind and directly before an embedded element.
   await (await compose(page, "qing")).finish("请");
   await page.keyboard.press("Home");
   await (await compose(page, "wei")).finish("喂");
@@ -311,7 +312,7 @@ test("after a click among the messages one writes in the text box from the first
   await hasKeys(page);
   const hasBoxKeys = () =>
     eventually(async () => expect(await box.evaluate((box) => box.matches(":focus"))).toBe(true));
-  // Messages may still come in above: only the way to the end tells who has left it.
+  // Other messages may be added above the text box, so only the distance to the end shows whether the view has moved.
   const toEnd = () =>
     page
       .getByRole("log")
@@ -320,7 +321,7 @@ test("after a click among the messages one writes in the text box from the first
   const said = bubbles(page).filter({ hasText: "Great, see you there." });
   await said.click();
   await hasBoxKeys();
-  // An input method begins its word only in a field that has the keys before.
+  // An input method starts only in a field that already has the focus.
   await (await compose(page, "ni hao")).finish("你好");
   expect(await textIn(page)).toBe("a你好");
 
@@ -357,7 +358,7 @@ test("keys go by whole characters and embeds, and send as the person has chosen"
   expect(await text()).toBe("前中后");
   expect(await box.evaluate((element) => element.querySelector("p")!.childNodes.length)).toBe(3);
 
-  // By words, too: what stands between them goes whole, and comes back.
+  // Deleting a word removes whole elements, and undo restores them.
   const count = () => box.locator("img").count();
   await page.keyboard.press("ArrowLeft");
   await page.keyboard.press("Control+Backspace");
@@ -374,7 +375,7 @@ test("keys go by whole characters and embeds, and send as the person has chosen"
   await page.keyboard.press("Backspace");
   expect([await text(), await box.locator("img").count()]).toEqual(["", 0]);
 
-  // In an empty box the arrows go from chat to chat.
+  // In an empty text box the arrow keys change the conversation.
   const openId = () => page.getByRole("option", { selected: true }).getAttribute("id");
   await page.keyboard.press("ArrowDown");
   await eventually(async () => expect(await openId()).not.toBe(TOGETHER));

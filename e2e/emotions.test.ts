@@ -41,7 +41,7 @@ test("faces and emoji in a message are pictures that say what they are", async (
 
 test("a window offers faces, emoji and own stickers to the text box that has opened it", async () => {
   writeFileSync(join(folder, "own.png"), Buffer.from(PICTURE, "base64"));
-  // The desktop's file dialog: the person chooses that picture.
+  // The person chooses this picture in the desktop's file dialog.
   program("zenity", `echo ${folder}/own.png`);
   const { app, page } = await signedIn();
   await openChat(page, TOGETHER);
@@ -56,7 +56,7 @@ test("a window offers faces, emoji and own stickers to the text box that has ope
   });
 
   const faces = picker.getByRole("listbox", { name: "表情" });
-  // Between two rows: what the tooltip says is what a click sends.
+  // At a point between two rows, a click has to send the face that the tooltip names.
   await faces.hover({ position: { x: 10, y: 32 } });
   expect(await faces.getAttribute("title")).toBe("微笑");
   await faces.click({ position: { x: 10, y: 32 } });

@@ -4,7 +4,7 @@ import type * as Helpers from "../src/bridge/pageHelpers.ts";
 import type { WindowMessages } from "../src/bridge/windowMessages.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 
-/** The helpers that every page of the client has on its global scope. */
+/** Functions that each page of the client has in its global scope. */
 declare global {
   var ipcInvoke: typeof Helpers.ipcInvoke;
   var ipcInvokeSync: typeof Helpers.ipcInvokeSync;
@@ -14,10 +14,10 @@ declare global {
   var ipcSend: typeof Helpers.ipcSend;
 }
 
-/** A client's page, or a colleague without windows. */
+/** A page of a client, or a colleague's client without windows. */
 export type Asker = Page | Client;
 
-/** Asks the engine: from inside a page, as the page's own code does. */
+/** Sends a command to the engine. In a page it takes the same way as the page's own commands. */
 export function ask<Name extends Command>(asker: Asker, command: Name, args?: ArgsOf<Name>): Promise<ResultOf<Name>> {
   if ("ask" in asker) return asker.ask(command, args);
   return asker.evaluate(
@@ -31,11 +31,11 @@ export function ask<Name extends Command>(asker: Asker, command: Name, args?: Ar
   );
 }
 
-/** The arguments of each call so far. */
+/** The arguments of all calls of this command so far. */
 export const callsOf = async (page: Page, command: string) =>
   (await ask(page, "debug/listCalls", { command })).data.calls.map(({ args }) => args);
 
-/** From now on keeps what the page gets under this name. Ask for it with `heard`. */
+/** Records from now on the messages that the page gets under this name. `heard` returns them. */
 export function listen(page: Page, name: keyof WindowMessages): Promise<void> {
   return page.evaluate((name) => {
     const messages: unknown[][] = [];

@@ -1,9 +1,9 @@
 import { vi } from "vitest";
 
-/** A busy machine may take its time; a working one loses nothing by that. */
+/** How long a condition may take. It is long because of busy machines; otherwise nobody waits for it. */
 export const PATIENCE_MS = 60_000;
 
-/** Tries until it succeeds. */
+/** Repeats the attempt until it succeeds. */
 export function eventually<T>(attempt: () => T | Promise<T>): Promise<T> {
   return vi.waitFor(attempt, { timeout: PATIENCE_MS, interval: 50 });
 }

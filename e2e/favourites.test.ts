@@ -1,4 +1,4 @@
-/** What somebody has kept: its window, its picker, and the window of a single favourite. */
+/** Favourites: their window, their picker, and the window of a single one. */
 import { existsSync, rmSync } from "node:fs";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -22,7 +22,7 @@ const line =
   (change) =>
     contentWritten(change, written, []);
 
-/** By what each is found. */
+/** A favourite of each kind, with the name under which it is found. */
 const ofEveryKind: [name: string, Written][] = [
   ["割接清单", words("割接清单已经核对过")],
   ["草图", line("!picture 400x200 草图")],
@@ -58,7 +58,7 @@ async function openPicker(app: App, page: Page): Promise<Locator> {
   return page.getByRole("dialog", { name: "收藏" });
 }
 
-/** By keys alone. It is selected then. */
+/** Finds and selects a favourite with the keyboard only. */
 async function find(window: Page, ids: MessageId[], name: string): Promise<void> {
   await field(window).fill(name);
   const messageId = ids[ofEveryKind.findIndex(([found]) => found === name)];
@@ -94,7 +94,7 @@ test("favourites of every kind are found and opened, also when their messages ha
   await theWindow("图片预览");
   await openFound("预算测算表");
   await eventually(() => expect(opened()).toMatch(/预算测算表.*\.xlsx$/));
-  // Deleted from the disk, it comes again.
+  // After the file was deleted from the disk it is downloaded again.
   const file = decodeURI(opened().split("\n").at(-1)!.replace("file://", ""));
   rmSync(file);
   await window.keyboard.press("Enter");
@@ -150,7 +150,7 @@ test("a favourite of every kind is put into a message, voices are refused", asyn
     await counts(rows(page), ids.length);
     await field(page).fill(name === "语音" ? "" : name);
     if (name !== "语音") await counts(rows(page), 1);
-    // On its card: one that is switched off must not swallow the click.
+    // Clicks on the card, because its disabled parts must not keep the row from being chosen.
     await (name === "语音" ? rows(page).filter({ hasText: name }) : rows(page)).click({ position: { x: 40, y: 50 } });
     await picker.getByRole("button", { name: "确定" }).click();
     if (name === "语音") {
@@ -160,7 +160,7 @@ test("a favourite of every kind is put into a message, voices are refused", asyn
     }
     await picker.waitFor({ state: "detached" });
   }
-  // Whoever has chosen writes on.
+  // After the choice the text box has the focus.
   await page.keyboard.type("请看");
   await look(page, "message");
   await boxOf(page).press("Enter");
@@ -204,7 +204,7 @@ test("pages lead to the end; what fails says so and is asked again; what is new 
   await again.click();
   await rows(window).first().click();
   const asked = async () => (await callsOf(page, "conversation/fetchCollections")).length;
-  // Three pages, two failures, and the empty page that is the end. Nobody asks for it before the last rows are in sight.
+  // Three pages, two failures, and an empty page at the end. Each page is loaded only when the last rows are visible.
   await eventually(async () => {
     await window.keyboard.press("End");
     expect([await listed(), await asked()]).toEqual([45, 6]);

@@ -1,4 +1,4 @@
-/** What one person sends, the other fetches, opens and saves, and both see how far it is. */
+/** Sending, downloading, opening and saving files, with the progress that both people see. */
 import { createHash, randomBytes } from "node:crypto";
 import { createReadStream, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -18,7 +18,7 @@ import { boxOf, textIn } from "./writing.ts";
 
 const MB = 1024 * 1024;
 
-/** Files to be sent. They go when the test ends. */
+/** A folder for files to send. It is removed after the test. */
 function makeFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-files-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
@@ -49,10 +49,10 @@ async function hashOf(path: string): Promise<string> {
 const downloadsOf = async (by: Asker) =>
   (await ask(by, "profile/OperationGeneralSetting", { operation: "get" })).data!.fileDownloadPath;
 
-/** Without the one that the sample's people have sent, which comes by itself. */
+/** The downloaded files, without one of the sample's that is downloaded automatically. */
 const landedOf = async (by: Asker) => readdirSync(await downloadsOf(by)).filter((name) => name !== "数据治理周报.pdf");
 
-/** Every length that a bar in this page has from now on. */
+/** Records all lengths of progress bars in this page. */
 async function watchBars(page: Page): Promise<() => Promise<number[]>> {
   await page.evaluate(() => {
     const seen: number[] = [];
@@ -239,7 +239,7 @@ test("the safety check: a warned file goes on when the person wants it, a blocke
 test("a received file is checked too, and a blocked one is had by no road", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
-  // Larger than what comes by itself.
+  // Large enough not to be downloaded automatically.
   const large = (text: string) => text + " ".repeat(4 * MB);
   const [warned, blocked] = [await sendNew(chen, "c.txt", large("预算")), await sendNew(chen, "d.txt", large("绝密"))];
   await openChat(page, TOGETHER);

@@ -1,4 +1,4 @@
-/** What shows itself unasked and goes again: tips and dialogs. */
+/** Tooltips and dialogs that appear and close by themselves. */
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import type { Bounds } from "../src/bridge/geometry.ts";
@@ -38,11 +38,11 @@ test("a dialog for another window holds the keys until it is answered, and none 
   await dialogs.waitFor();
   await ask("second");
   await eventually(async () => expect(await dialogs.count()).toBe(2));
-  await sleep(100); // an Enter in the first moment would be the one that opened it
+  await sleep(100); // directly after opening, an Enter could be the one that has opened the dialog
   await press("Enter");
   await eventually(async () => expect(await heard(page, "onDialogResult")).toEqual([[{ index: 1 }, "second"]]));
 
-  await press("Escape"); // closes the dialog, not its window
+  await press("Escape"); // closes only the dialog, not its window
   await eventually(async () => expect((await heard(page, "onDialogResult"))[1]).toEqual([{ close: true }, "first"]));
   expect(await listWindows()).toHaveLength(1);
 });

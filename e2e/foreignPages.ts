@@ -1,4 +1,7 @@
-/** Web pages inside a client. They have a browser of their own, into which only the window that shows them can look. */
+/**
+ * Access to web pages inside a client. They run in a separate browser and can be reached only through the window that
+ * shows them.
+ */
 import type { Page } from "playwright-core";
 import type { WebViewId, WebViewState } from "../src/bridge/webView.ts";
 import { eventually } from "./eventually.ts";
@@ -8,13 +11,13 @@ declare global {
 }
 
 export interface ForeignPage {
-  /** Waits until the page has what the script looks for. */
+  /** Waits until the script returns something. */
   read(script: string): Promise<unknown>;
   click(selector: string): Promise<void>;
   fill(selector: string, text: string): Promise<void>;
 }
 
-/** Those that open in this window from now on, by a part of their address. */
+/** Pages that open in this window from now on. They are found by a part of their address. */
 export async function followPages(window: Page): Promise<(address: string) => ForeignPage> {
   await window.evaluate(() => {
     globalThis.foreignPages = new Map();
@@ -32,11 +35,11 @@ export async function followPages(window: Page): Promise<(address: string) => Fo
   return (address) => foreignPage((script) => run(address, script));
 }
 
-/** That of a window which has only one, also when it has opened already. */
+/** The only page of a window, even if it is open already. */
 export function onlyPageIn(window: Page): ForeignPage {
   return foreignPage((script) =>
     window.evaluate(async (script) => {
-      // Views are counted up, and each answers its own window alone.
+      // The ids of views are consecutive numbers, and each view answers only its own window. So all are tried.
       const tries = Array.from({ length: 50 }, (_, id) => ipcInvoke("web_view", id, ["run", script]));
       return Promise.any(tries);
     }, script),
@@ -44,7 +47,7 @@ export function onlyPageIn(window: Page): ForeignPage {
 }
 
 function foreignPage(run: (script: string) => Promise<unknown>): ForeignPage {
-  // Before that its own scripts do not hear of clicks.
+  // Before the page is loaded, its scripts do not react to clicks.
   const whenLoaded = (script: string) =>
     `if (document.readyState !== "complete") throw new Error("It is still loading"); ${script}`;
   const read = (script: string) => eventually(() => run(whenLoaded(script)));

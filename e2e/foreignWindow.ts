@@ -1,4 +1,4 @@
-/** A window of another program: what it shows, and what it hears of pointer and keys. */
+/** A window of another program, which records the pointer and keyboard events that it gets. */
 import { promisify } from "node:util";
 import { onTestFinished } from "vitest";
 import type { Bounds, Point } from "../src/bridge/geometry.ts";
@@ -6,12 +6,12 @@ import { connect } from "./display.ts";
 
 interface Look {
   title?: string;
-  /** 0xff0000 is red. */
+  /** The colour of the window, for example 0xff0000 for red. */
   colour: number;
   bounds: Bounds;
-  /** The icon has one colour too. */
+  /** The colour of its icon. */
   icon?: number;
-  /** It stands exactly there, above all others, and takes no focus: the window manager leaves it alone. */
+  /** The window manager ignores the window: it stays in its place above all others and gets no focus. */
   isBare?: boolean;
 }
 
@@ -22,7 +22,7 @@ export interface Pointed extends Point {
 
 const CARDINAL = 6;
 const MINIMIZED = 3;
-/** Buttons, and movements while one is held. */
+/** Pressed and released buttons, and movements with a pressed button. */
 const POINTER_EVENTS = 4 + 8 + 8192;
 const EVENTS: Record<number, Pointed["what"]> = { 4: "down", 5: "up", 6: "move" };
 
@@ -49,7 +49,7 @@ export async function foreignWindow({ title, colour, bounds: { x, y, width, heig
   client.MapWindow(id);
   return {
     id,
-    /** What the pointer has done in it, by its places on the display. */
+    /** The positions on the display at which the pointer was pressed, moved and released in the window. */
     pointed,
     async minimize() {
       client.SendClientMessage(root, id, await atom("WM_CHANGE_STATE"), 32, [MINIMIZED]);

@@ -1,4 +1,4 @@
-/** What somebody has filled in asks before it goes, and what is unchanged does not. */
+/** Forms ask before they close if something was changed, and only then. */
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { createGroup, recordOf } from "./chatting.ts";
@@ -42,7 +42,7 @@ test("a meeting that is being booked", async () => {
   await question(page).getByRole("button", { name: "退出" }).click();
   await form.waitFor({ state: "detached" });
 
-  // Nothing written, but chosen.
+  // Something was chosen, but nothing written.
   await book();
   await form.getByText("视频会议").click();
   await press("Escape");
@@ -152,7 +152,7 @@ test("a picture that is being framed", async () => {
   await question(page).getByRole("button", { name: "退出" }).click();
   await editor.waitFor({ state: "detached" });
 
-  // One answer is for all that goes with the window.
+  // One answer is enough for all forms of a window.
   await writeInto(page.getByRole("textbox", { name: "别名" }));
   await begin();
   await editor.getByRole("button", { name: "放大" }).click();

@@ -49,7 +49,7 @@ test("a double click sends once, and a chat that did not get the message gets it
   await choose(app, "转发");
   await offered(page).filter({ hasText: "外部聊天" }).click();
   await offered(page).filter({ hasText: "年报视觉设计" }).waitFor();
-  await page.keyboard.press("Escape"); // out of the folder, not out of the picker
+  await page.keyboard.press("Escape"); // leaves the folder, but not the picker
   for (const name of ["平台迁移专项组", "数据开放平台试点", "午饭去哪吃"]) {
     await offered(page).filter({ hasText: name }).click();
     await chosen(page).filter({ hasText: name }).waitFor();
@@ -89,7 +89,7 @@ test("of two windows that have chats chosen each gets one answer: the earlier no
 });
 
 test("a picture is forwarded out of its window, and a link that a web app shares arrives", async () => {
-  // What stands behind a picture's end does not show.
+  // Data after the end of a picture makes the file larger without changing what it shows.
   const bytes = Buffer.concat([await draw().png().toBuffer(), Buffer.alloc(6_000_000)]);
   const { app, page, cards } = await read([picture("图.png", bytes)]);
   await cards[0]!.dblclick();

@@ -150,7 +150,7 @@ test("the organisation's web applications get tabs, one of them the first; tabs 
   await tab(page, "日程助手").click();
   await eventually(() => expect(opened()).toBe("https://a.example/?target=out"));
   await current(page, "消息");
-  // Both workbenches have one name: nothing shows when the one has replaced the other.
+  // Both workbenches have the same name, so only their content shows which one is open.
   await eventually(async () => {
     await tab(page, "工作台").click();
     expect(page.url()).toContain("#/home/h5WorkbenchInline");

@@ -14,7 +14,7 @@ export function menuOf({ pages }: App): Promise<Page> {
   });
 }
 
-/** Chooses an item of the menu that is open, through its submenus. */
+/** Chooses an item of the open menu by its label, and the labels of the submenus that lead there. */
 export async function choose(app: App, ...labels: string[]): Promise<void> {
   const menu = await menuOf(app);
   for (const label of labels) await menu.getByRole("menuitem").getByText(label, { exact: true }).click();

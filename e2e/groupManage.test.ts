@@ -97,7 +97,7 @@ test("there are three administrators at most, and whoever is muted cannot write"
   expect(await writes()).toBe(0);
   await silence("确定");
   await page.getByText("以下成员可发言").waitFor();
-  await eventually(async () => expect(await names("群成员禁言")).toHaveLength(3)); // whoever manages the group
+  await eventually(async () => expect(await names("群成员禁言")).toHaveLength(3)); // the people who manage the group
   expect(await writes()).not.toBe(0);
   await pick(page, "群成员禁言", "周若彤");
   await eventually(async () => expect(await writes()).toBe(0));
@@ -145,7 +145,7 @@ test.each([
     expect(await page.getByRole("dialog").count()).toBe(0);
     expect(await page.locator("main[inert]").count()).toBe(1);
     await page.locator("button:focus", { hasText: "关闭" }).waitFor();
-    await page.keyboard.press("Enter").catch(() => {}); // the page goes with it
+    await page.keyboard.press("Enter").catch(() => {}); // the page closes with the key
     await eventually(async () => expect(await titles()).not.toContain(TITLE));
   },
 );
@@ -163,7 +163,7 @@ test("asked for another group, the window begins anew: what the former one still
 
   await manage(app, second);
   expect(await box(page, "自定义群昵称").isChecked()).toBe(false);
-  await page.waitForTimeout(1500); // the answers for the first group would have closed the window
+  await page.waitForTimeout(1500); // late answers for the first group must not close this window
   expect(await box(page, "自定义群昵称").isChecked()).toBe(false);
   expect(await page.getByRole("heading", { name: "第二" }).isVisible()).toBe(true);
 });
@@ -214,7 +214,7 @@ test("a group with people from outside keeps its name once it has one", async ()
   await page.getByText("你还没设置群名，请先完成设置").waitFor();
   expect(await box(page, "禁止改群名").isChecked()).toBe(false);
   await confirm(page);
-  expect(await page.getByRole("combobox").count()).toBe(0); // nobody is muted there
+  expect(await page.getByRole("combobox").count()).toBe(0); // there are no muted people in this group
   await rename(chen, "联合演练");
   await page.getByRole("heading", { name: "联合演练" }).waitFor();
   await box(page, "禁止改群名").click();
@@ -234,7 +234,7 @@ test("a department's group is closed and opened, and never dismissed", async () 
   const writes = async () =>
     (await chen.ask("message/sendMessage", { conversationId: id, texts: [{ type: "text", content: "在吗" }] })).code;
   const page = await manage(app, id);
-  await writes(); // by this message the window hears of the change
+  await writes(); // this message informs the window of the change
   await partOf(page, "部门群").getByRole("button", { name: "关闭" }).click();
   await confirm(page);
   await partOf(page, "部门群").getByRole("button", { name: "打开" }).waitFor();

@@ -46,7 +46,7 @@ test("a new name reaches the title, the row and the chat of everybody; one that 
   await page.keyboard.press("Enter");
   await title(page, longest).waitFor();
 
-  // Her page cannot have heard yet what the engine knows already.
+  // The engine knows this already, but her page has not been told yet.
   await ask(page, "conversation/changeConversationMasterControl", { conversationId: id, isMasterControl: true });
   await title(his, longest).getByRole("button").waitFor({ state: "detached" });
 });
@@ -63,7 +63,7 @@ test("a group is renamed that was open when somebody began, though another chat 
   await rowOf(page, "乙组").waitFor();
   expect(await callsOf(page, RENAME)).toEqual([{ conversationId: id, conversationName: "乙组" }]);
 
-  // A group without a name of its own is called by its people. Looking at that gives it none.
+  // A group without a name is shown with the names of its members. Opening its settings must not make that its name.
   const nameless = await createGroup(chen, "");
   await openChat(page, nameless);
   await title(page, "陈志远、林晓雨、周若彤").getByRole("button").click();

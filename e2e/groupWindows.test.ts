@@ -58,7 +58,7 @@ test("asked for another group, the window of nicknames means that one", async ()
   ]);
 });
 
-/** The engine never answers. Each says so once people have waited long enough. */
+/** The engine never answers. Each window reports this after its time limit. */
 test("with a silent engine every window gives up, and keeps what was typed", async () => {
   const { app, page: main } = await signedIn();
   const id = await createGroup(main, "割接", [LIN, CHEN, ZHOU]);

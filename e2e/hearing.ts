@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect } from "vitest";
 import { eventually } from "./eventually.ts";
 
-/** Whether what is painted there has changed since the last look. */
+/** Waits until the content of the canvas has changed. */
 export async function moves(call: Page, canvas: string): Promise<void> {
   const look = () =>
     call.locator(canvas).evaluate((canvas: HTMLCanvasElement) => {
@@ -20,7 +20,7 @@ export async function moves(call: Page, canvas: string): Promise<void> {
 export const hears = (call: Page) =>
   expect.poll(async () => Math.max(...(await levelsHeard(call)), 0), { interval: 100 }).toBeGreaterThan(0.01);
 
-/** How loud the others are in this window, from 0 to 1 for each connection that it has. */
+/** How loud the other people are in this window, from 0 to 1 for each connection. */
 export async function levelsHeard(page: Page): Promise<number[]> {
   return inConnections(page, async function (this: RTCPeerConnection[]) {
     const levels = this.map(async (connection) => {
@@ -33,7 +33,7 @@ export async function levelsHeard(page: Page): Promise<number[]> {
   });
 }
 
-/** Runs with all connections that the page has not let go, without a hook in it. */
+/** Calls `look` with all open connections of the page, without adding code to the page. */
 async function inConnections<Result>(page: Page, look: (this: RTCPeerConnection[]) => Promise<Result>) {
   const devtools = await page.context().newCDPSession(page);
   try {

@@ -1,4 +1,4 @@
-/** Past messages beside the open chat. */
+/** The history beside the open chat. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Bounds } from "../src/bridge/geometry.ts";
@@ -42,7 +42,7 @@ test("the window is wider for as long as the bar is there, whatever happens mean
   await page.keyboard.press("Alt+H");
   await bar(page).waitFor();
   await isWide(width + BAR);
-  // The next start has no bar.
+  // The size is saved without the history, because it is closed at the next start.
   await order(page, { y: 40 });
   await eventually(async () =>
     expect(await page.evaluate(() => ipcInvoke("get_global_attribute", "sharedObject.homeWinBounds"))).toMatchObject({
@@ -53,7 +53,7 @@ test("the window is wider for as long as the bar is there, whatever happens mean
   await page.keyboard.press("Alt+H");
   await isWide(width);
 
-  // Opened as a usual window, closed as one that fills the screen.
+  // Opened in a normal window and closed in a maximised one.
   await page.keyboard.press("Alt+H");
   await isWide(width + BAR);
   await order(page, "maximize");
@@ -63,7 +63,7 @@ test("the window is wider for as long as the bar is there, whatever happens mean
   await order(page, "unmaximize");
   await isWide(width);
 
-  // And the other way round. Another chat closes it.
+  // The other way round. Opening another chat closes the history.
   await order(page, "maximize");
   await isWide(screenWidth);
   await page.keyboard.press("Alt+H");
@@ -74,7 +74,7 @@ test("the window is wider for as long as the bar is there, whatever happens mean
   await bar(page).waitFor({ state: "detached" });
   await isWide(width);
 
-  // In the place of the members, and aside where the screen ends.
+  // The history takes the place of the members. At the edge of the screen the window moves aside.
   await order(page, { x: screenWidth - width });
   const members = (await page.getByRole("complementary", { name: "群成员" }).boundingBox())!.width;
   await page.getByRole("button", { name: "打开消息记录" }).click();
@@ -85,7 +85,7 @@ test("the window is wider for as long as the bar is there, whatever happens mean
   expect((await boundsOf(page)).x).toBe(screenWidth - width);
   await order(page, { x });
 
-  // Whoever puts the members in order sees them, but only there.
+  // Changing the order of the members shows them again, but only in this chat.
   await page.getByRole("complementary", { name: "群成员" }).getByRole("button", { name: "更多" }).click();
   await choose(app, "手动排序");
   await page.getByRole("button", { name: "完成" }).waitFor();
@@ -101,7 +101,7 @@ test("the calendar offers the days on which something was said, by the machine's
   const chen = await colleagueOf(app);
   const group = await createGroup(chen, "日历");
   const year = new Date().getFullYear() - 1;
-  // The second Sunday of March has 23 hours there.
+  // In this time zone the second Sunday in March has 23 hours.
   const day = String(14 - new Date(year, 2, 7).getDay());
   const said = [
     [`${year - 1}-03-${day.padStart(2, "0")}T12:00:00-03:00`, "a year before"],
@@ -130,7 +130,7 @@ test("the calendar offers the days on which something was said, by the machine's
   const days = () => bar(page).locator(".cell[aria-disabled=false]").allInnerTexts();
   const offers = (...expected: string[]) => eventually(async () => expect(await days()).toEqual(expected));
   await bar(page).getByText("in April").waitFor();
-  // The oldest of them stands at the top.
+  // The oldest message is at the top.
   expect(await line.innerText()).toBe(`${year - 1}年3月${day}日`);
   await line.click();
   await offers(day);
@@ -138,7 +138,7 @@ test("the calendar offers the days on which something was said, by the machine's
   await offers(day, "31");
   await bar(page).getByRole("button", { name: day, exact: true }).click();
   await eventually(async () => expect(await line.innerText()).toBe(`${year}年3月${day}日`));
-  // Two years have this date.
+  // The same date exists in two years.
   const headlines = await bar(page)
     .getByText(new RegExp(`^— .*3月${day}日 —$`))
     .allInnerTexts();
@@ -158,7 +158,7 @@ test("what was said is found by sender, time and words, and each hit leads to it
   const tags = () => bar(page).locator(".tag").allInnerTexts();
   await search.click();
 
-  // What an input method is still making is no word yet.
+  // Text that is still being composed by an input method is not searched.
   const composition = await compose(page, "needle");
   await composition.press("Enter");
   expect(await tags()).toEqual([]);
@@ -178,7 +178,7 @@ test("what was said is found by sender, time and words, and each hit leads to it
   const row = page.getByRole("log").first().locator(`[id="Message:${needle}"]`);
   await eventually(async () => expect(await row.isVisible()).toBe(true));
 
-  // One condition after the other goes. An engine that refuses is asked again.
+  // The conditions are removed one by one. After a refusal the engine is asked again.
   await search.click();
   await page.keyboard.press("Backspace");
   await bar(page).getByText("2条相关记录").waitFor();
@@ -192,7 +192,7 @@ test("what was said is found by sender, time and words, and each hit leads to it
   await bar(page).getByText("条相关记录").waitFor();
   expect(await tags()).toEqual(["时间: 最近一周"]);
 
-  // Without conditions everything is there again, and follows.
+  // Without conditions all messages are shown, and new ones are added.
   await bar(page).getByRole("button", { name: "清空" }).click();
   await bar(page).getByText("my needle").waitFor();
   const id = await say(chen, "said meanwhile");
@@ -201,7 +201,7 @@ test("what was said is found by sender, time and words, and each hit leads to it
   await bar(page).getByText("撤回了一条消息").waitFor();
   expect(await bar(page).getByText("said meanwhile").count()).toBe(0);
 
-  // A day that is chosen begins at the top.
+  // After a date was chosen, its first message is at the top.
   await bar(page).locator("[aria-haspopup=dialog]").click();
   await bar(page).locator(".cell[aria-pressed=true][aria-disabled=false]").click();
   await eventually(async () => {
@@ -228,7 +228,7 @@ test("a click on any card that was found leads to its message, and marks what wa
   await bar(page).getByRole("combobox").fill("预算");
   await page.keyboard.press("Enter");
   await bar(page).getByText("5条相关记录").waitFor();
-  // That in the file's name lies across its two parts.
+  // The match in the file's name is split, because the name is shown in two parts.
   await eventually(async () =>
     expect(await bar(page).locator("mark").allInnerTexts()).toEqual([
       "预",

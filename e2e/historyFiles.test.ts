@@ -1,4 +1,4 @@
-/** The files and pictures of a chat as lists of their own: beside it, and in the message manager. */
+/** The lists of a chat's files and pictures: beside the chat, and in the message manager. */
 import { randomBytes } from "node:crypto";
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -51,7 +51,7 @@ async function send(
   return (await ask(by, "message/sendMessage", { conversationId, file: { name, path, size } })).data.messageId;
 }
 
-/** The same chat in the window that shows what there was in all of them. */
+/** Opens the same chat in the message manager. */
 async function openManager(app: App, name: string, tab: string): Promise<Locator> {
   const page = await openHistory(app);
   await page.getByRole("combobox", { name: "搜索" }).fill(name);
@@ -61,7 +61,7 @@ async function openManager(app: App, name: string, tab: string): Promise<Locator
   return page.getByRole("tabpanel", { name: tab });
 }
 
-/** From the first to the last, though only those in sight are drawn. */
+/** All names from first to last. The list is scrolled, because only visible rows exist. */
 const namesIn = (list: Locator): Promise<string[]> =>
   list.getByRole("listbox").evaluate(async (view) => {
     const scroller = view.querySelector(".el-scrollbar__wrap")!;
@@ -83,7 +83,7 @@ test("40 files are sorted both ways; what a colleague uploads and recalls joins 
   const group = await createGroup(colleague, "很多文件");
   const folder = makeFolder();
   const ids: MessageId[] = [];
-  // Neither in the order of their sizes nor in that of their names as texts.
+  // The order by size differs from the order by name.
   for (let at = 0; at < 40; at++) {
     const number = ((at * 7) % 40) + 1;
     ids[number] = await send(colleague, group, `${number}.txt`, number * 1000, folder);
@@ -225,7 +225,7 @@ test("what the safety check finds is asked where somebody wanted the file, and i
   const { app, page } = await signedIn();
   const colleague = await colleagueOf(app);
   const group = await createGroup(colleague, "预算讨论");
-  // Larger than what comes by itself.
+  // Large enough not to be downloaded automatically.
   await send(colleague, group, "预算.txt", 4 * 1024 * 1024, makeFolder());
   const list = await openBar(page, group, "文件");
   await list.getByRole("button", { name: "下载" }).waitFor();

@@ -1,4 +1,4 @@
-/** The one list of past messages: in the message manager, and beside the chat that they are from. */
+/** The list of past messages, which the message manager and the history beside a chat share. */
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { MessageId } from "../src/bridge/ids.ts";
@@ -12,7 +12,7 @@ import { colleagueOf, signedIn } from "./situations.ts";
 
 const HOSTILE = `<img src=x onerror="document.title='run'"> amp`;
 
-/** In the manager, without a word to look for. */
+/** Opens the chat in the message manager without a search. */
 const show = (history: Page, name: string | RegExp) =>
   history.getByRole("listbox", { name: "搜索结果" }).getByRole("option", { name }).first().click();
 
@@ -21,7 +21,7 @@ const besideChat = (page: Page) => page.getByRole("complementary", { name: "消�
 const rowOf = (list: Locator, id: MessageId) => list.locator(`article[id$=":${id}"]`);
 const last = (list: Locator) => list.getByRole("article").last();
 
-/** Turns the wheel, and tells how far a row has moved at most between two pictures, and whether any was there twice. */
+/** Turns the wheel. Returns the largest movement of a row between two frames, and whether a message was shown twice. */
 async function read(page: Page, list: Locator, deltaY: number, turns: number) {
   await list.hover();
   await list.evaluate((view) => {
@@ -45,7 +45,7 @@ async function read(page: Page, list: Locator, deltaY: number, turns: number) {
   });
   for (let turn = 0; turn < turns; turn++) {
     await page.mouse.wheel(0, deltaY);
-    // One step for each picture: else several are drawn as one.
+    // One step for each frame, because several steps would be drawn together.
     await page.evaluate(() => new Promise((painted) => requestAnimationFrame(() => requestAnimationFrame(painted))));
   }
   return page.evaluate(() => {

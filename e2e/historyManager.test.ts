@@ -1,4 +1,4 @@
-/** The window in which somebody looks for what was said once. */
+/** The message manager, in which past messages are searched. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { PlaceSearch } from "../src/bridge/commands/conversation.ts";
@@ -22,10 +22,10 @@ const SEARCH = "conversation/searchUserAndConver";
 const field = (page: Page) => page.getByRole("combobox", { name: "搜索" });
 const rows = (page: Page) => page.getByRole("listbox", { name: "搜索结果" }).getByRole("option");
 const chosen = (page: Page) => page.getByRole("listbox", { name: "搜索结果" }).getByRole("option", { selected: true });
-/** As they stand in the field. */
+/** The conditions in the search field. */
 const tags = (page: Page) => page.getByRole("search").locator("button.tag").allInnerTexts();
 
-/** As the engine was asked for them last: "participant:陈志远 message:割接". */
+/** The conditions of the engine's last search, such as "participant:陈志远 message:割接". */
 async function searched(page: Page): Promise<string> {
   const asked = (await callsOf(page, SEARCH)).map((search) => search as PlaceSearch);
   const last = asked.findLast(({ searchType }) => searchType === "messageManager");
@@ -33,7 +33,7 @@ async function searched(page: Page): Promise<string> {
   return [...words, ...(last?.startTime ? ["time"] : [])].join(" ");
 }
 
-/** What stands in the field is what was looked for. */
+/** Checks that the search field and the last search have the same conditions. */
 async function isSearchedFor(page: Page, shown: string[], asked: string) {
   await eventually(async () => expect([await tags(page), await searched(page)]).toEqual([shown, asked]));
 }
@@ -73,7 +73,7 @@ test("what stands as a tag is what is looked for, however it came or went", asyn
   for (const key of ["Enter", ",", " ", "Tab"]) await word.press(key);
   await word.finish("方案");
   expect(await tags(page)).toEqual(["聊天记录: 割接"]);
-  await page.keyboard.type("，"); // as a Chinese keyboard writes it
+  await page.keyboard.type("，"); // the comma of a Chinese keyboard
   await isSearchedFor(page, ["聊天记录: 割接", "全部: 方案"], "message:割接 all:方案");
 
   await page.getByRole("button", { name: "更多条件" }).click();
@@ -97,7 +97,7 @@ test("what stands as a tag is what is looked for, however it came or went", asyn
     "participant:陈志远 participant:方案 message:割接 message:第三版 all:方案 time",
   );
 
-  // One word of two kinds: only the tag that was chosen goes.
+  // Two conditions have the same word but different kinds. Only the chosen one is removed.
   await page.getByRole("button", { name: "参与人: 方案" }).click();
   await page.keyboard.press("Delete");
   await page.keyboard.press("Backspace");
@@ -129,7 +129,7 @@ test("keys lead through what was found, past its titles, and into the main windo
     }
     return kinds.join(" ");
   };
-  // Two groups by their names, then one with seven hits and one with a single hit.
+  // First two groups that match by name, then one with seven results and one with a single result.
   await page.keyboard.press("ArrowDown");
   expect(await walk("ArrowDown", 10)).toBe("conversation hits hit hit hit hit hit hit hit hit");
   expect(await walk("ArrowUp", 10)).toBe("hit hit hit hit hit hit hit hits conversation conversation");
@@ -161,7 +161,7 @@ test("a late answer gives way to the newer one; an engine that fails can be aske
   await page.keyboard.press("Backspace");
   await page.keyboard.type("压测\n");
   await rows(page).locator("mark", { hasText: "压测" }).first().waitFor();
-  await ask(page, SEARCH, { searchType: "messageManager" }); // answered after the late one
+  await ask(page, SEARCH, { searchType: "messageManager" }); // answered after the delayed search
   expect(await rows(page).locator("mark", { hasText: "割接" }).count()).toBe(0);
 
   await ask(page, "debug/disturb", { command: SEARCH, code: -1, times: 1 });

@@ -11,7 +11,7 @@ import { type Situation, signedIn } from "./situations.ts";
 const change = ({ page }: Situation, editkey: HotKeyAction, hotKey: string) =>
   page.evaluate((change) => ipcInvoke("tryBindUserSettingHotKey", change), { editkey, hotKey });
 
-/** The client has asked for its keys by the time that it shows a frame, and has them once it answers. */
+/** A client that has bound its hot keys. It asks for them before the frame appears and has them when it answers. */
 async function withHotKeys(): Promise<Situation & { count(): Promise<number> }> {
   const situation = await signedIn();
   await listen(situation.page, "screenshotShortCutInvoke");
@@ -22,7 +22,7 @@ async function withHotKeys(): Promise<Situation & { count(): Promise<number> }> 
 test("three keys reach the client from every program, whatever locks and layout are on", async () => {
   const { page, count } = await withHotKeys();
   await page.evaluate(() => ipcSend("hideMainWindow"));
-  // The client hears of it from the display too, and until then the key would mean another thing.
+  // The client learns of the new keyboard layout from the display. Until then the key has its old meaning.
   await eventually(async () =>
     expect(await page.evaluate(() => ipcInvoke("invoke_main_window", "isFocused"))).toBe(false),
   );
@@ -36,11 +36,12 @@ test("three keys reach the client from every program, whatever locks and layout 
   await hold("Shift+Alt+a");
   await listen(page, "focusSearch");
   await press("Alt+s");
-  await eventually(async () => expect(await heard(page, "focusSearch")).toHaveLength(1)); // after all that was held
+  // this one comes after all repeated presses
+  await eventually(async () => expect(await heard(page, "focusSearch")).toHaveLength(1));
   expect(await count()).toBe(5);
 
   onTestFinished(() => void execFileSync("setxkbmap", ["us"]));
-  execFileSync("setxkbmap", ["fr"]); // A and Q have changed places
+  execFileSync("setxkbmap", ["fr"]); // A and Q have changed places in this layout
   await eventually(async () => {
     await press("Shift+Alt+a");
     expect(await count()).toBeGreaterThan(5);
@@ -70,7 +71,7 @@ test("while a window records a key, it gets it itself", async () => {
   await eventually(async () => expect(await page.evaluate(() => Reflect.get(globalThis, "recorded"))).toBe("KeyA"));
   expect(await count()).toBe(0);
   await page.evaluate(() => ipcSend("holdHotKeys", false));
-  await taken(); // answered after that
+  await taken(); // answered after the change
   await press("Shift+Alt+a");
   await eventually(async () => expect(await count()).toBe(1));
 });
@@ -78,7 +79,7 @@ test("while a window records a key, it gets it itself", async () => {
 test("Ctrl+W closes the window that has the focus, minimises the main one, and is left to other programs", async () => {
   const { page } = await signedIn();
   const control = 4;
-  (await bindElsewhere(control, "w"))(); // nobody has it on the whole display
+  (await bindElsewhere(control, "w"))(); // no program has bound these keys
   await open(page, "showHistoryWin");
   const { id } = await theWindow("消息管理器");
   await eventually(async () => expect(await focusedWindow()).toBe(id));

@@ -30,7 +30,7 @@ test("whoever goes back from the new password finds the check of the device as i
   await page.locator("#pwdInput").fill(PASSWORD);
   await page.keyboard.down("Enter");
   await start.waitFor();
-  await page.keyboard.down("Enter"); // still held
+  await page.keyboard.down("Enter"); // the key is still held
   await page.keyboard.up("Enter");
   await start.click();
   await page.keyboard.press("Enter");

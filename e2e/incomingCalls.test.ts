@@ -16,7 +16,7 @@ const choose = (page: Page, name: string) =>
   page
     .getByRole("button", { name, exact: true })
     .click()
-    .catch(() => {}); // the window may go before it has told of the click
+    .catch(() => {}); // the window may close before the click is confirmed
 const answers = (page: Page) =>
   page.getByRole("button").evaluateAll((buttons) => buttons.map((button) => button.getAttribute("title")));
 const isGone = (app: Parameters<typeof hasInvitation>[0]) =>

@@ -1,4 +1,7 @@
-/** The display's own mouse and keyboard: what they do passes window manager and browser as if a person did it. */
+/**
+ * Uses the display's own pointer and keyboard. These events pass the window manager and the browser like those of a
+ * person.
+ */
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
 import type { XTest } from "x11";
@@ -28,7 +31,7 @@ const SYMBOLS: Record<string, number> = {
   NumLock: 0xff7f,
 };
 
-/** Programs follow the pointer and the keys step by step, as fast as quick hands. */
+/** The time between events, because programs follow the pointer step by step. It is that of a quick person. */
 const STEP_MS = 20;
 const HELD_MS = 1000;
 
@@ -64,7 +67,7 @@ export async function clickHolding(key: string, at: Point): Promise<void> {
   });
 }
 
-/** Sent in one go: on a busy machine two single clicks may lie too far apart. */
+/** Sends both clicks together. On a busy machine two separate ones might be too far apart. */
 export async function doubleClick(at: Point): Promise<void> {
   await movePointer(at);
   await withDevices(async ({ FakeInput, ButtonPress, ButtonRelease }) => {
@@ -73,7 +76,7 @@ export async function doubleClick(at: Point): Promise<void> {
   });
 }
 
-/** Holds the left button from one point to the other, and there until what is pulled has followed. */
+/** Drags with the left button from one point to the other, and holds it there until `hasFollowed` has resolved. */
 export async function drag(from: Point, to: Point, hasFollowed?: () => Promise<unknown>): Promise<void> {
   await movePointer(from);
   await withDevices(async ({ FakeInput, ButtonPress, ButtonRelease, MotionNotify }) => {
@@ -92,7 +95,7 @@ export async function drag(from: Point, to: Point, hasFollowed?: () => Promise<u
   });
 }
 
-/** Each is a key, named as pages name it, or several held together: "Control+a". */
+/** Presses keys one after the other. Each is named as in pages, or has modifiers such as "Control+a". */
 export async function press(...keys: string[]): Promise<void> {
   await withDevices(async ({ FakeInput, KeyPress, KeyRelease }, codeOf) => {
     for (const chord of keys) {
@@ -105,7 +108,7 @@ export async function press(...keys: string[]): Promise<void> {
   });
 }
 
-/** As quick hands do it: Control is let go before the letter. */
+/** Releases Control before the letter, as quick typists do. */
 export async function roll(chord: string): Promise<void> {
   await withDevices(async ({ FakeInput, KeyPress, KeyRelease }, codeOf) => {
     const codes = chord.split("+").map(codeOf);
@@ -114,7 +117,7 @@ export async function roll(chord: string): Promise<void> {
   });
 }
 
-/** Until the display has begun to repeat the keys, and a while longer. */
+/** Holds the keys until the display has repeated them several times. */
 export async function hold(chord: string): Promise<void> {
   await withDevices(async ({ FakeInput, KeyPress, KeyRelease }, codeOf) => {
     const codes = chord.split("+").map(codeOf);
@@ -124,7 +127,7 @@ export async function hold(chord: string): Promise<void> {
   });
 }
 
-/** Another program takes these keys on the whole display. Gives its end. */
+/** Binds these keys for another program. Returns a function that releases them. */
 export async function bindElsewhere(modifiers: number, key: string): Promise<() => void> {
   const { client, screen, min_keycode: first, max_keycode: last } = await connect();
   const symbols = await promisify(client.GetKeyboardMapping).call(client, first, last - first + 1);

@@ -1,4 +1,4 @@
-/** Calls between a client with windows and colleagues without. */
+/** Helpers for calls between a client with windows and colleagues without. */
 import type { Page } from "playwright-core";
 import type { VoipMember } from "../src/bridge/commands/calls.ts";
 import type { UserId } from "../src/bridge/ids.ts";
@@ -8,14 +8,14 @@ import type { App } from "./app.ts";
 import { CHEN, LIN, TOGETHER } from "./chatting.ts";
 import { eventually } from "./eventually.ts";
 
-/** What Chen is called in an organisation that somebody wants to break. */
+/** A name for Chen with markup that would run a script if it were not escaped. */
 export const HOSTILE = `<img src=x onerror="document.title='broken'">`;
 export const withHostileName = {
   change: (organisation: Organisation) =>
     organisation.commit((change) => change.run`UPDATE people SET name = ${HOSTILE} WHERE id = ${CHEN}`),
 };
 
-/** Answers with the room. */
+/** Starts a call and returns its room. */
 export async function call(
   by: Client,
   { isVideo = false, userIds = [LIN, CHEN], conversationId = TOGETHER } = {},
@@ -26,7 +26,7 @@ export async function call(
   return roomId;
 }
 
-/** The window that rings. */
+/** The window of an incoming call. */
 export const invitationIn = (app: App): Promise<Page> => pageWith(app, "[role=alertdialog]");
 export const hasInvitation = async (app: App) => (await pagesWith(app, "[role=alertdialog]")).length > 0;
 
@@ -43,13 +43,13 @@ async function pagesWith(app: App, selector: string): Promise<Page[]> {
     page
       .locator(selector)
       .isVisible()
-      .catch(() => false); // it may have closed
+      .catch(() => false); // the window may have closed
   const pages = app.pages();
   const isShown = await Promise.all(pages.map(shown));
   return pages.filter((_, at) => isShown[at]);
 }
 
-/** A member as this colleague's client knows them, once the condition holds. */
+/** Waits until a member of the room has these properties in this colleague's client. */
 export function memberIn(room: string, by: Client, userId: UserId, wanted: Partial<VoipMember>): Promise<void> {
   return eventually(async () => {
     const { memberList } = await by.ask("voip/getCurrentRoom", { roomId: room });

@@ -106,7 +106,7 @@ test("a member asks with a reason, and of two administrators who agree at once o
   await ask(lin.page, "conversation/openConversationAddMemberConfir", { conversationId, isOpenConfirm: true });
   for (const { page } of [lin, chen, zhou]) await openChat(page, conversationId);
 
-  // One more comes to mind while the window is open.
+  // While the window is open, another person is added.
   for (const name of ["许文博", "沈嘉树"]) {
     await (await pick(zhou.page, name)).click();
     await theWindow("提示");
@@ -165,7 +165,7 @@ test("people who were picked for two groups are asked for one after the other; w
     const request = await pageOf(app, "提示");
     await request.getByRole("textbox").fill("压测");
     const gone = request.waitForEvent("close");
-    await request.keyboard.press("Control+Enter").catch(() => {}); // the window goes before the keys come up
+    await request.keyboard.press("Control+Enter").catch(() => {}); // the window closes before the keys are released
     await gone;
     const sent = { conversationId, userIds: [XU], reason: "压测" };
     await expect.poll(() => callsOf(page, "conversation/requestAddMemebers")).toContainEqual(sent);

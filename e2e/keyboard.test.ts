@@ -1,4 +1,4 @@
-/** The main road with nothing but the display's own keyboard. */
+/** Signing in, writing and calling with nothing but the display's own keyboard. */
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { startApp, WITH_RESERVE } from "./app.ts";
@@ -17,7 +17,7 @@ import { boxOf, bubbles, lastTexts, rowOf, textIn } from "./writing.ts";
 const hasFocus = (element: Locator) =>
   eventually(async () => expect(await element.evaluate((own) => own.matches(":focus")), `${element}`).toBe(true));
 
-/** Presses the key until the focus is there. */
+/** Presses the key until the element has the focus. */
 async function goTo(element: Locator, key: string): Promise<void> {
   const page = element.page();
   for (let steps = 0; !(await element.evaluate((own) => own === document.activeElement)); steps++) {
@@ -68,16 +68,16 @@ test("sign in, open a chat, write, pass through the window, sign out and quit", 
   await boxOf(page).locator("img").waitFor();
   await hasFocus(boxOf(page));
 
-  // Once round the window: the text box lets the Tab key pass.
+  // Once through the whole window. In the text box the Tab key moves the focus as well.
   await goTo(button(page, "表情"), "Shift+Tab");
   await goTo(chats, "Tab");
   expect(await boxOf(page).textContent()).not.toMatch(/[ \u00a0]/);
 
-  // The sign-in comes up under the dialog with the reason.
+  // The sign-in page appears below the dialog with the reason.
   await ask(page, "debug/pushEvent", { eventName: "profile/logoutOkEnd", eventData: { reason: 1 } });
   await hasFocus(button(await dialogPage(app), "确定"));
   await password.waitFor({ state: "attached" });
-  // Its page is ready before the display gives its window the keys.
+  // The page is ready before its window gets the keyboard focus.
   await eventually(async () => {
     await press("Enter");
     expect(await page.locator(":modal").count()).toBe(0);
@@ -98,7 +98,7 @@ test("sign in, open a chat, write, pass through the window, sign out and quit", 
 
 test("whoever comes back to the window finds no ring around what they have only clicked", async () => {
   const { app, page } = await signedIn();
-  // Else the page never hears that its window has lost the keys.
+  // The test library makes pages believe that they always have the focus, so this is turned off.
   const devtools = await page.context().newCDPSession(page);
   await devtools.send("Emulation.setFocusEmulationEnabled", { enabled: false });
   await openChat(page, TOGETHER);
@@ -134,7 +134,7 @@ test("words are undone one by one and come back; Tab leads on from the empty box
   await shows("");
   await press("Control+y", "Control+y", "Control+y");
   await shows("good morning all");
-  // What was deleted right after it was written is there again.
+  // Text that was deleted just after it was written can be restored.
   await press("Control+a", "Backspace");
   await shows("");
   await press("Control+z");
@@ -149,7 +149,7 @@ test("words are undone one by one and come back; Tab leads on from the empty box
   const history = page.getByRole("complementary", { name: "消息记录" });
   await press("Alt+h");
   await hasFocus(history.getByRole("combobox"));
-  await press(..."all", "Escape", "Escape"); // the list of what it may mean, then the word
+  await press(..."all", "Escape", "Escape"); // closes the list of suggestions, then clears the search
   await eventually(async () => expect(await history.getByRole("combobox").inputValue()).toBe(""));
   await press("Escape");
   await history.waitFor({ state: "detached" });
@@ -170,7 +170,7 @@ test("Ctrl+Tab leads through the tabs both ways, and each takes the keys at once
   await hasFocus(directory);
   await press("ArrowDown");
   await directory.getByRole("treeitem", { selected: true }).waitFor();
-  await press("F6"); // the one key that leads back to writing
+  await press("F6"); // the key that leads back to the text box
   await hasFocus(boxOf(page));
   await press("Control+Tab");
   await hasFocus(directory);
@@ -248,7 +248,7 @@ test("the Tab key passes the messages in one stop; arrows lead through them, eac
   await press("ContextMenu");
   await (await menuOf(app)).getByRole("menuitem", { name: "复制" }).waitFor();
   await press("Escape");
-  await eventually(async () => expect(await isMenuShown()).toBe(false)); // until then it takes the keys
+  await eventually(async () => expect(await isMenuShown()).toBe(false)); // until it has closed, the menu gets all keys
   await press("ArrowUp", "ArrowUp");
   await isPicked(minutes);
   await press("Tab");

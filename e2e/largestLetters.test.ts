@@ -1,4 +1,4 @@
-/** English words are longer than Chinese ones, and the largest letters take a quarter more room. */
+/** Texts fit in English, whose words are longer than Chinese ones, and with the largest letters. */
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import en_US from "../i18n/files/lang/en_US.json" with { type: "json" };
@@ -9,7 +9,7 @@ import { choose, tab } from "./frame.ts";
 import { conversationsShow, openOwnCard } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
 
-/** Texts of which a part is not to be seen, where nobody can scroll to it. */
+/** Texts that are partly hidden without a way to scroll to the rest. */
 const cutIn = (part: Locator) =>
   part.evaluate((root) =>
     [...root.querySelectorAll<HTMLElement>("*")]

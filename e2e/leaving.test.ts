@@ -85,7 +85,7 @@ test("whoever quits or signs out is asked before something is lost that they hav
   await button(await question(), "放弃内容").click();
   await page.locator("#accountInput").waitFor();
   await hasKeys(page);
-  await press("Control+q"); // nothing is left to ask for
+  await press("Control+q"); // nothing is left to ask about
   expect(await app.ended()).toBe(0);
 });
 

@@ -1,4 +1,4 @@
-/** The page of markup.test.ts. It writes down what it asks its host to open, and what texts from outside have run. */
+/** The page for markup.test.ts. It records which addresses are opened, and which scripts in texts have run. */
 import { installPageHelpers } from "../src/bridge/pageHelpers.ts";
 import { registGlobalHandler } from "../src/renderer/lib/links/clicks.ts";
 import { converToLinkMsg } from "../src/renderer/lib/links/convert.ts";
@@ -13,7 +13,7 @@ const page = {
 
 declare global {
   var linkPage: typeof page;
-  /** What the texts try to call. */
+  /** The function that scripts in texts try to call. */
   var attack: () => void;
 }
 
@@ -24,7 +24,7 @@ const ignore = () => {};
 installPageHelpers({
   send: ignore,
   on: ignore,
-  // The answer of an engine that has nothing against any address.
+  // The engine allows every address.
   once: (_, hear) => hear({ code: 0, data: {} }),
   off: ignore,
   invokeSync: ignore,

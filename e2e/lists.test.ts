@@ -31,12 +31,12 @@ const recordIn = (page: Page, id: ConversationId) =>
 const factsOf = (list: Omit<TemplateConversation, "chanaged">[]) =>
   list.map((one) => [one.conversationId, one.isStickied, one.isBlocked, one.unreadCount, one.modifyTime].join());
 
-/** The three lists of these pages hold what the engine holds: each conversation once, and in order. */
+/** Waits until the three lists of these pages have the same conversations in the same order as the engine. */
 const followEngine = (asker: Page, pages: Page[]) =>
   eventually(async () => {
     const states = await Promise.all(pages.map(stateOf));
     for (const [name, filterType] of Object.entries(LISTS)) {
-      // The empty list of ids tells these questions from those of the pages.
+      // The empty list of ids marks requests of this test.
       const { conversations } = (await ask(asker, "conversation/getConversations", { filterType, conversationIds: [] }))
         .data;
       for (const { Message } of states) {
@@ -88,7 +88,7 @@ test("what somebody does is seen by a colleague's client, and in a second window
   await row.waitFor({ state: "detached" });
   await agree();
   const { calls } = (await ask(here.page, "debug/listCalls", { command: "conversation/getConversations" })).data;
-  // The main window's first reading of each list.
+  // These are the first requests of the main window, one for each list.
   expect(calls.filter(({ args }) => !JSON.stringify(args).includes("conversationIds"))).toHaveLength(3);
 });
 
@@ -132,7 +132,7 @@ test("a thousand messages in ten seconds are all counted, also by a window that 
       post(change, { room, sender: CHEN, content: { contentType: 0, richMessage: [{ text }] }, session: undefined });
       tellRoom(change, room);
     });
-  // No later push makes up for one about these that was missed.
+  // Each of these conversations changes only once, so that a missed push is not made up for by a later one.
   const once = Array.from({ length: 200 }, (_, at) => `R:2000000000000000${1000 + at}` as ConversationId);
   file.commit((change) => {
     for (const room of once) {
@@ -173,12 +173,12 @@ test("after a sign-out no window knows anything of the person, and the next one 
   await page.locator("[contenteditable=true]").fill("还没发出的话");
   const second = await openHistory(app);
   const settings = await openSettings(page);
-  // The one that waits in their place has read ahead.
+  // The prepared window has already loaded its lists.
   const waiting = await eventually(async () => {
     const other = otherPages(app).find((other) => other !== second && other !== settings)!;
     await other.evaluate(async () =>
       ipcInvoke("send_msg_by_winId", await ipcInvoke("get_curWinId"), "setAppStatus", true),
-    ); // opens its store
+    ); // using the store creates it
     expect(await recordIn(other, secret)).toBeDefined();
     return other;
   });

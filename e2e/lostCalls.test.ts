@@ -1,4 +1,4 @@
-/** Clients that end in the middle of a call, without a chance to say so. */
+/** Clients that are killed during a call. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type App, breakEngine, isBrowser, killProcesses, startApp } from "./app.ts";
@@ -12,7 +12,7 @@ import { memberIn, call as ring } from "./invitations.ts";
 import { conversationsShow } from "./signIn.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
-/** Both are in it, and each is connected to the other. */
+/** Starts a call and waits until both sides are connected. */
 async function talk(lin: App, chen: App): Promise<void> {
   const page = await call(lin, { convId: TOGETHER, meetingType: 1 });
   const roomId = await eventually(async () => {
@@ -42,7 +42,7 @@ test("killed, a client leaves the call, and can be called again after its start"
   await talk(lin, again);
 });
 
-/** Called by a colleague, this client's person is in the room, with its window open. */
+/** A client whose person has accepted a call and has its window open. */
 async function enterCall(): Promise<{ app: App; page: Page; hasLeft(): Promise<void> }> {
   const { app } = await signedIn();
   const chen = await colleagueOf(app);
@@ -86,6 +86,6 @@ test.each<[what: string, kill: (app: App, call: Page) => unknown]>([
   const { app, page, hasLeft } = await enterCall();
   await kill(app, page);
   await hasLeft();
-  // Who goes on without that page is in no call that would be asked about.
+  // Without that page the person is in no call, so nothing is asked before the client ends.
   if (what === "call's page") expect(await app.mainPage().evaluate(() => ipcInvoke("may_leave"))).toBe(true);
 });

@@ -1,4 +1,4 @@
-/** Whatever somebody's client has written into a chat, it stays whole for all others. */
+/** Messages with invalid content do not break a chat for other people. */
 import { expect, onTestFinished, test } from "vitest";
 import { ContentType } from "../src/common/codes/message.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";

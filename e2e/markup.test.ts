@@ -1,4 +1,4 @@
-/** Texts from outside, in the browser that shows them: only its own parser can tell what they do. */
+/** Texts of other people as markup. Only the browser's own parser can tell what they do. */
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
@@ -10,7 +10,7 @@ const ADDRESS = "https://app.invalid/";
 
 let browser: Browser;
 let page: Page;
-/** What the page has asked the network for. */
+/** All requests that the page has sent. */
 let requests: string[];
 
 beforeAll(async () => {
@@ -33,7 +33,7 @@ beforeEach(async () => {
   await page.goto(ADDRESS);
 });
 
-/** Shows a text among markup of ours and does to every part of it what a person could. */
+/** Shows a text inside our markup, and clicks and hovers every part of it. Returns all harmful effects. */
 async function harmDone(text: string, isFiltered = true): Promise<unknown[]> {
   requests = [];
   const harm = await page.evaluate(
@@ -134,7 +134,7 @@ test.each([
   expect(await page.evaluate((text) => linkPage.escapeXSSHTML(text), text)).toBe(markup);
 });
 
-/** Links stand in square brackets. */
+/** Returns the text with its links in square brackets. */
 function linked(text: string, plain: boolean): Promise<string> {
   return page.evaluate(
     ([text, plain]) => {
@@ -219,7 +219,7 @@ test.each([
   ["cabora://doc/1", "cabora://doc/1"],
   ["http://my-host.a.de:99999/x", "http://my-host.a.de"],
 ])("a click on %s opens %s", async (text, url) => {
-  // Texts that are shown again, in lists and search results, pass the filter again.
+  // Lists and search results filter a text a second time.
   await show(await page.evaluate((text) => linkPage.escapeXSSHTML(linkPage.converToLinkMsg(text, true)), text));
   await page.click(".span_link_msg");
   expect(await openedAddresses()).toEqual([opening(url)]);

@@ -1,4 +1,4 @@
-/** Devices, connections and the screen, as calls and remote help use them: two sides of a room in one page. */
+/** Devices, connections and screen sharing for calls and remote help. Both sides of the room are in one page. */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -78,7 +78,7 @@ test("without any device they are connected all the same", async () => {
   expect(await order(page, "ben", { do: "screen", isOpen: true, drawMouse: false })).toBe(0);
   await expect.poll(async () => (await side(page, "anna")).seen.ben).toMatchObject({ width: 1920, height: 1080 });
 
-  // What she does on his screen goes the same way, with the size in which she sees it.
+  // Her input takes the same way, together with the size in which she sees his screen.
   const operations = [{ opType: 1, keyOp: 0, keyCode: 65 } as const];
   expect(await order(page, "anna", { do: "operate", operations })).toBe(0);
   const picture = { width: 1920, height: 1080 };
@@ -101,7 +101,7 @@ test("the screen takes the camera's place and gives it back, and the browser sho
   const widthForBen = async () => (await seenByBen())?.width ?? 0;
   await expect.poll(widthForBen).toBeGreaterThan(0);
 
-  const before = await eventually(listWindows); // one may just be closing
+  const before = await eventually(listWindows); // a window may just be closing
   expect(await order(page, "anna", { do: "screen", isOpen: true, drawMouse: true })).toBe(0);
   await expect.poll(seenByBen).toMatchObject({ width: 1920, height: 1080 });
   await expect.poll(async () => (await side(page, "anna")).reports).toContainEqual({ isScreenSent: true });
@@ -113,12 +113,12 @@ test("the screen takes the camera's place and gives it back, and the browser sho
   });
   await end();
   await expect.poll(async () => (await side(page, "anna")).reports).toContainEqual({ isScreenSent: false });
-  await expect.poll(widthForBen).toBeLessThanOrEqual(640); // less where the machine has too much to do
+  await expect.poll(widthForBen).toBeLessThanOrEqual(640); // it may be less on a busy machine
 });
 
 test("a microphone can stay open", async () => {
   const page = await begin();
   expect(await open(page, "anna", "microphone")).toBe(0);
-  await sleep(20_000); // with a wrong switch the browser ended after ten
+  await sleep(20_000); // with one wrong switch the browser crashed after ten seconds
   expect(await open(page, "anna", "camera")).toBe(0);
 });

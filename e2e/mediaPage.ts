@@ -1,4 +1,4 @@
-/** The page of media.test.ts: two sides of a room in one page, with the devices of a real client. */
+/** The page for media.test.ts: both sides of a room in one page, with the devices of a real client. */
 
 import type { UserId } from "../src/bridge/ids.ts";
 import type { MediaOrder } from "../src/bridge/media.ts";
@@ -8,7 +8,7 @@ import { type MediaReport, RoomMedia } from "../src/renderer/lib/callMedia/roomM
 
 interface Side {
   media: RoomMedia;
-  /** Latest picture of each person seen here; the own one is "me". */
+  /** The last picture of each person. One's own is "me". */
   seen: Record<string, { count: number; width: number; height: number; bytes: number; pixels: string }>;
   reports: MediaReport[];
   inputs: Input[];

@@ -1,4 +1,4 @@
-/** People in a meeting see and hear each other, and what they choose for it takes effect. */
+/** Meetings between several clients: picture, sound, and the settings of the meeting. */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
@@ -51,7 +51,7 @@ test("two people meet: who enters by voice only is heard and not seen, and when 
   const byLin = await startAtOnce(lin);
   await moves(byLin, pictureOf(LIN));
 
-  // Nobody leaves by a key that was meant for something else, nor ends a meeting without a word.
+  // Neither leaving nor ending a meeting is possible by an accidental key.
   await hasKeys(byLin);
   await press("Escape");
   await byLin.getByTitle("关闭", { exact: true }).click();
@@ -68,7 +68,7 @@ test("two people meet: who enters by voice only is heard and not seen, and when 
   }
   await button(byChen, "打开视频").click();
   await moves(byLin, pictureOf(CHEN));
-  // Whoever presents out of a maximised window gets that one back, and below it their own size.
+  // After presenting, a maximised window is maximised again and still knows its normal size.
   await byChen.getByRole("button", { name: "最大化" }).click();
   await byChen.getByRole("button", { name: "还原" }).waitFor();
   await button(byChen, "屏幕演示").click();

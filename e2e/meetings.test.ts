@@ -117,18 +117,18 @@ test("a meeting rings when its time comes; who enters is in it until the window 
     const { members } = (await chen.ask("meeting/detail", { meeting_id: id })).data;
     expect(members.find(({ userId }) => userId === LIN)).toMatchObject({ isAttend: true });
   });
-  // In one meeting nobody gets into another.
+  // A person who is in a meeting cannot enter another one.
   const other = await noticeOf(app, "评审");
   await other.getByRole("button", { name: "进入会议" }).click();
   await other.getByText("当前正在会议中").waitFor();
 
   await program.getByTitle("关闭", { exact: true }).click();
-  await program.getByRole("dialog").getByRole("button", { name: "离开会议" }).click(); // nobody else is there
+  await program.getByRole("dialog").getByRole("button", { name: "离开会议" }).click(); // the last person is asked nothing
   await eventually(async () => expect(await titles()).not.toContain(HOSTILE));
   expect(await page.locator("img[src=x]").count()).toBe(0);
 });
 
-/** One of several, which have no titles. */
+/** The notice for this meeting. Several may be open, and they have no titles. */
 async function noticeOf({ pages }: App, topic: string): Promise<Page> {
   return eventually(async () => {
     for (const page of pages()) {

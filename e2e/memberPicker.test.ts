@@ -41,7 +41,7 @@ test("from Ctrl+N to the first word in a chat by keys alone; a word in the makin
   await messages(page).filter({ hasText: "午饭吃了没" }).waitFor();
   expect(await callsOf(page, MADE)).toHaveLength(1);
 
-  // Hands that are quicker than the search, and than the leave to pick somebody.
+  // The keys are faster than the search and than the check whether a person may be added.
   await ask(page, "debug/disturb", { command: "profile/filterApplyChatUserIds", delayMs: 500, times: 1 });
   await page.keyboard.press("Control+n");
   await search(page).waitFor();
@@ -74,7 +74,7 @@ test.each([
   async (_, options, closed) => {
     const { app, page } = await signedIn(options);
     const colleague = await signedInBeside(app, "chenzhiyuan");
-    // From another tab it leads to the chats.
+    // The new group opens among the chats, even if another tab is active.
     await tab(page, "通讯录").click();
     await page.getByRole("button", { name: "发起群聊" }).click();
     for (const name of closed) await row(page, name).click();
@@ -164,18 +164,18 @@ test("whoever asks last for the window of the picker gets the choice, once; all 
   await theWindow("提醒谁");
   const window = await pageOf(app, "提醒谁");
 
-  // Where only people are wanted no department stays, nor do words that were meant for another choice.
+  // Where only people can be chosen, neither a department nor the search text of the last choice is left.
   await expect.poll(() => picked(window).count()).toBe(0);
   expect(await search(window).inputValue()).toBe("");
 
-  // Five people are too many, and are not even loaded.
+  // Five people are more than allowed, so the department is not even loaded.
   await row(window, "人力资源部").locator(".tick").click();
   await window.getByRole("dialog").getByText("超过人数限制").waitFor();
   await window.keyboard.press("Enter");
   expect(await callsOf(page, "profile/getDepartmentUsers")).not.toContainEqual(
     expect.objectContaining({ type: "recursive" }),
   );
-  // So are five names, which can still be shortened.
+  // Five names are more than allowed too, but the text can still be shortened.
   const names = "陈志远、周若彤、许文博、高远航、唐雨桐";
   await paste(window, names);
   await window.getByRole("dialog").getByText("超过人数限制").waitFor();
@@ -210,7 +210,7 @@ test("whoever asks last for the window of the picker gets the choice, once; all 
   await row(hosts, "周若彤").click();
   await row(hosts, "陈志远").click();
   await expect.poll(() => picked(hosts).allInnerTexts()).toMatchObject([/陈志远/]);
-  await hosts.keyboard.press("Escape").catch(() => {}); // the window goes before the key comes up
+  await hosts.keyboard.press("Escape").catch(() => {}); // the window closes before the key is released
   await eventually(async () => expect(await heard(page, channel("c"))).toEqual([[{ data: null }]]));
 });
 
@@ -246,7 +246,7 @@ test("a group's people are picked one by one and all together, by keys; names ar
   await window.getByRole("button", { name: "返回" }).click();
   await row(window, "从群聊中选择").waitFor();
   await search(window).waitFor();
-  // The row that is still highlighted is the one that Enter means, also after words were typed and taken away.
+  // Enter chooses the highlighted row, also after text was typed and deleted.
   await window.keyboard.type("x");
   await window.keyboard.press("Backspace");
   await row(window, name).waitFor();

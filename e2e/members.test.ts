@@ -1,4 +1,4 @@
-/** What a person does in the column of a group's members. */
+/** The list of a group's members beside the chat. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { addCrowd } from "../scripts/makeOrganisation.ts";
@@ -34,7 +34,7 @@ async function openBarMenu(page: Page) {
   await bar(page).getByRole("button", { name: "更多" }).click();
 }
 
-/** What has been copied. */
+/** The text on the clipboard. */
 async function pasted(page: Page) {
   await boxOf(page).click();
   return eventually(async () => {
@@ -72,7 +72,7 @@ test("members are selected up and down alike, mentioned together, and gathered i
   await eventually(async () => expect(await textIn(page)).toContain("@陈志远(Zhiyuan Chen)@何静怡"));
   expect(await selected(page)).toEqual([]);
 
-  // By keys.
+  // With the keyboard.
   await member(page, "陈志远").click();
   await page.keyboard.press("Shift+ArrowDown");
   await page.keyboard.press("Shift+ArrowDown");
@@ -105,7 +105,7 @@ test("whoever is taken out leaves the group in which that began; a refusal is to
   expect(await membersOf(page, other)).toContain(ZHOU);
   await page.keyboard.press("Enter");
 
-  // One goes as another comes: they are as many as before.
+  // One person leaves while another one joins, so their number stays the same.
   const organisation = openOrganisation(organisationIn(app.dataDir));
   organisation.commit((change) => {
     const room = other as string as RoomId;
@@ -129,7 +129,7 @@ test("an order made by hand is everybody's and stays; dragging scrolls, and whoe
   const done = bar(page).getByRole("button", { name: "完成" });
   expect(await done.isDisabled()).toBe(true);
 
-  // Below the lower edge, until the last place has come into sight.
+  // The pointer stays below the lower edge until the list has scrolled to its end.
   const lin = (await member(page, "林晓雨").boundingBox())!;
   const list = (await bar(page).getByRole("tree").boundingBox())!;
   await page.mouse.move(lin.x + 30, lin.y + 15);
@@ -138,7 +138,7 @@ test("an order made by hand is everybody's and stays; dragging scrolls, and whoe
   await eventually(async () => expect((await members(page).allInnerTexts()).at(-1)).toContain("林晓雨"));
   await page.mouse.up();
   expect(await done.isDisabled()).toBe(false);
-  // One up again, by keys.
+  // Back up by one place, with the keyboard.
   await page.keyboard.press("Alt+ArrowUp");
 
   await ask(page, "debug/disturb", { command: "conversation/resortConversationMember", code: 1, times: 1 });
@@ -201,7 +201,7 @@ test("3,000 members: no gap while they scroll by, a range across all of them, an
       const { top, bottom } = view.getBoundingClientRect();
       let gaps = 0;
       for (let turn = 0; turn < 150; turn++) {
-        view.scrollTop += 240; // two notches of a wheel for each picture
+        view.scrollTop += 240; // two steps of the wheel for each frame
         await new Promise(requestAnimationFrame);
         const rows = [...tree.querySelectorAll("[role=treeitem]")].filter(({ textContent }) => textContent);
         const seen = rows.map((row) => row.getBoundingClientRect());
@@ -277,7 +277,7 @@ test("a new group nickname stands in the row that mentions the person, a new rem
 
   await openChat(page, LUNCH);
   await member(page, "糖糖").waitFor();
-  // The asker's own name for a person goes before all others.
+  // One's own name for a person is shown instead of all others.
   await ask(page, "profile/changeColleagueRemark", { userId: "20000009" as UserId, remark: "小唐", description: "" });
   await member(page, "小唐").waitFor();
 });

@@ -15,16 +15,16 @@ import { atSignIn, withoutServer } from "./situations.ts";
 
 declare global {
   var ipcFunctionWarp: typeof Helpers.ipcFunctionWarp;
-  /** Labels of the items that were chosen. */
+  /** The labels of the chosen items. */
   var chosen: string[];
 }
 
 const AT = { x: 300, y: 200 };
 
-/** "收藏" is disabled, the entries of a list after a label are its submenu. */
+/** The item "收藏" is disabled. The entries after a label in a list are its submenu. */
 type Items = (string | [label: string, ...submenu: string[]])[];
 
-/** Opens a menu as pages do; every item writes down its label. */
+/** Opens a menu as pages do. Each item records its label when it is chosen. */
 function showMenu(page: Page, items: Items, options?: MenuOptions): Promise<string> {
   return page.evaluate(
     ([items, options]) => {
@@ -49,13 +49,13 @@ function showMenu(page: Page, items: Items, options?: MenuOptions): Promise<stri
 const whatWasChosen = (page: Page) => page.evaluate(() => chosen);
 const isClosed = (page: Page) => eventually(async () => expect(await heard(page, "menu-will-close")).toEqual([[]]));
 
-/** Where an item is on the display while the menu stands at `AT`. */
+/** The position of an item on the display when the menu is open at `AT`. */
 async function placeOf(app: App, label: string) {
   return eventually(async () => {
     const item = (await menuOf(app)).getByRole("menuitem", { name: label, exact: true });
     const box = await item.boundingBox();
     const place = box && { x: AT.x + box.x + box.width / 2, y: AT.y + box.y + box.height / 2 };
-    // The page has it a moment before the display.
+    // The page draws the item a moment before the display shows it.
     if (!place || !(await isMenuAt(place))) throw new Error(`${label} is not to be seen`);
     return place;
   });
@@ -88,7 +88,7 @@ test("a menu that has room shows all of itself, also where its lines end between
   const menu = (await menuOf(app)).getByRole("menu");
   await menu.and(menu.page().locator("[style*=max-height]")).waitFor();
   const besideEntries = await menu.evaluate((list) => (list as HTMLElement).offsetWidth - list.clientWidth);
-  expect(besideEntries).toBeLessThan(3); // its edges, and no scroll bar
+  expect(besideEntries).toBeLessThan(3); // only the edges of the menu, without a scroll bar
 });
 
 test("keys walk through menu and submenus and never reach the page below", async () => {
@@ -152,7 +152,8 @@ test("edit commands work on what is selected in the page", async () => {
     await page.evaluate((role) => ipcInvoke("show_menu", {}, [{ label: role, role }]), role);
     await placeOf(app, role);
     await press("ArrowDown", "Enter");
-    await eventually(async () => expect(await isMenuShown()).toBe(false)); // else it would pass for the next one
+    // otherwise it would be taken for the next menu
+    await eventually(async () => expect(await isMenuShown()).toBe(false));
   };
   const value = () => page.evaluate(() => document.querySelector<HTMLInputElement>("body > input")?.value);
   await run("cut");
@@ -236,7 +237,7 @@ test("the application menu opens what the main window shows, preferences only fo
 test("the title bar's menu opens the about and the settings windows, each once", async () => {
   const { app, page } = await start();
   await page.getByRole("toolbar").waitFor();
-  // The menu's items are looked for from `AT`.
+  // The positions of items are computed from `AT`.
   await page.evaluate(({ x, y }) => ipcInvoke("invoke_current_window", { setPosition: [x - 60, y - 18] }), AT);
   await eventually(async () => expect((await theWindow("Kelvo")).bounds.x).toBe(AT.x - 60));
   await page.evaluate(() => ipcSend("configMenuWithLoginState", true));

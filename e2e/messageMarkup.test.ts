@@ -1,4 +1,7 @@
-/** What only the browser's own parser can tell: where texts, links and search hits begin and end in markup. */
+/**
+ * The markup of messages: texts, links and search results. Only the browser's own parser can tell where they begin and
+ * end.
+ */
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { UserType } from "../src/common/codes/user.ts";
@@ -33,7 +36,7 @@ test.each([
   expect(marked.replace(/<span class="search_key_tag"[^>]*>(.*?)<\/span>/g, "[$1]")).toBe(expected);
 });
 
-/** The texts of a message's links, and whether anything in it could run. */
+/** The texts of the links in a message, and whether the message contains anything that can run. */
 async function linksIn(texts: string[], senderType: UserType) {
   return page.evaluate(
     async ([texts, senderType]) => {

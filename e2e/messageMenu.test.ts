@@ -136,7 +136,7 @@ test("by keys: the menu of the clicked message, forwarding from there, and Escap
   await sayMany(page, "别的", 90);
   await messageWith(page, "别的 90").waitFor();
   await messageWith(page, "改到四点").waitFor({ state: "detached" });
-  await (await menuOf(app)).mouse.move(-1, -1); // it may rest on an item since an earlier test
+  await (await menuOf(app)).mouse.move(-1, -1); // the pointer may rest on an item because of an earlier test
   await press("ContextMenu");
   await shows(true);
   await press("ArrowDown", "ArrowDown", "Enter");

@@ -1,4 +1,4 @@
-/** What a machine does to the client: processes are killed, the disk runs full, the clock is set back. */
+/** What happens to the client when processes are killed, the disk is full or the clock is set back. */
 import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import {
@@ -42,7 +42,7 @@ async function write(page: Page, text: string): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
-/** As on a busy disk: what the page keeps from now on waits behind this. */
+/** Delays what the page stores, as a busy disk does. */
 async function holdUpJournal(page: Page): Promise<void> {
   await page.evaluate(
     () =>
@@ -163,7 +163,7 @@ test("with the clock set back an hour an answer still comes last, its chat first
 const OWN_MOUNTS = ["--user", "--map-root-user", "--mount"];
 const mayMount = spawnSync("unshare", [...OWN_MOUNTS, "mount", "-t", "tmpfs", "none", tmpdir()]).status === 0;
 
-/** A disk that only clients started `through` it can see. */
+/** A small disk that only clients with its `through` command can see. */
 async function smallDisk() {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-disk-"));
   const holder = spawn("unshare", [
@@ -193,11 +193,11 @@ test.runIf(mayMount)("a full disk is named, takes no word, and all goes on once 
   await signIn(page, "linxiaoyu");
   await open(page, "陈志远");
 
-  // A store's log that has room left over would take the message.
+  // The log of a database could otherwise have enough room for the message.
   const shrink = `new (require("node:sqlite").DatabaseSync)("${disk.dataDir}/organisation.db", { timeout: 10000 })
     .exec("PRAGMA wal_checkpoint(TRUNCATE)")`;
   expect(spawnSync("nsenter", [...disk.through.slice(1), process.execPath, "-e", shrink]).status).toBe(0);
-  // Longer than anything that the browser may give back to the disk meanwhile.
+  // This is longer than the space that the browser may release in the meantime.
   const long = "满".repeat(3000);
   await page.keyboard.insertText(long);
   fill();

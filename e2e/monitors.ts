@@ -1,10 +1,10 @@
-/** Divides a virtual display into monitors, as plugging them in and out does. */
+/** Divides a virtual display into several monitors, which can be added and removed. */
 import { promisify } from "node:util";
 import type { RandR } from "x11";
 import type { Bounds } from "../src/bridge/geometry.ts";
 import { connect } from "./display.ts";
 
-/** The library has no functions for these requests. */
+/** The numbers of these requests, for which the library has no functions. */
 const SET_MONITOR = 43;
 const DELETE_MONITOR = 44;
 
@@ -20,13 +20,13 @@ export async function connectMonitors() {
     client.seq_num++;
     client.pack_stream.put(Buffer.from(new Uint32Array([header, ...words]).buffer));
     client.pack_stream.submit();
-    await atom(`done ${client.seq_num}`); // answered after it
+    await atom(`done ${client.seq_num}`); // answered after the change
   }
 
   const plugged = new Set<string>();
 
   return {
-    /** The primary one takes the place of the monitor that covers the whole display. */
+    /** Adds a monitor. A primary one replaces the monitor that covers the whole display. */
     async plugIn(name: string, { x, y, width, height }: Bounds, isPrimary = false): Promise<void> {
       const pair = (low: number, high: number) => low | (high << 16);
       const own = isPrimary ? outputs : [];

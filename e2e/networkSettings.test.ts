@@ -7,7 +7,7 @@ import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
 import { withoutServer } from "./situations.ts";
 
-/** The window's page, once the window is there. */
+/** Opens the network settings and waits for their window. */
 async function openSettings(app: App): Promise<Page> {
   await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showNetworkSettingWin: [{}] }));
   const page = await eventually(async () => {
@@ -87,7 +87,7 @@ test("what was typed for a proxy survives a look at other choices, and a restart
   expect(await values()).toEqual(typed);
 
   await type().click();
-  await press("Escape"); // closes the list alone
+  await press("Escape"); // closes only the list
   await type().selectOption("不使用代理");
   expect(await values()).toEqual(["", "", "", ""]);
   await type().selectOption("SOCKS 5代理");

@@ -47,7 +47,7 @@ test("a notice reaches the others' chat and their window; what looks like markup
   );
   await reader.getByRole("heading", { name: "林晓雨" }).waitFor();
 
-  // Each further one shows at once.
+  // Further notices appear immediately.
   const notice = [{ type: "text" as const, content: "改到明晚" }];
   await ask(lin.page, "conversation/publishConversationNotice", { conversationId: id, notice });
   await reader.getByText("改到明晚").waitFor();
@@ -128,7 +128,7 @@ test("whoever would replace a notice that they have not seen is told whose it is
   let page = await openNotice(app, id, "edit");
   await page.getByRole("textbox").fill("今晚 22:00 割接");
 
-  // It leaves with the main window, and hears nothing meanwhile.
+  // This window is hidden with the main window and gets no messages meanwhile.
   const ofMain = (operation: "hide" | "present") =>
     main.evaluate((name) => void ipcInvoke("invoke_main_window", name), operation);
   await ofMain("hide");
@@ -143,9 +143,10 @@ test("whoever would replace a notice that they have not seen is told whose it is
   await page.getByRole("dialog").getByRole("button", { name: "取消" }).click();
   expect(await noticeOf(main, id)).toBe("带上工牌");
 
-  // What was begun is the same one after the window has gone.
+  // After the window was closed, its unfinished text is still there.
   const gone = page.waitForEvent("close");
-  await page.evaluate(() => void ipcInvoke("invoke_current_window", "destroy")).catch(() => {}); // it goes first
+  // the page closes before it can answer
+  await page.evaluate(() => void ipcInvoke("invoke_current_window", "destroy")).catch(() => {});
   await gone;
   await eventually(async () => expect(await titles()).not.toContain(TITLE));
   page = await openNotice(app, id, "edit");

@@ -1,12 +1,12 @@
-/** What shows notices on a desktop. It keeps them, and a test clicks. */
+/** The desktop's service for notices. It stores them, and tests can click them. */
 import type { TestBus } from "./bus.ts";
 
 export interface NoticeService {
-  /** Title and text of those that stand, the oldest first. */
+  /** Title and text of the visible notices, the oldest first. */
   standing(): [title: string, text: string][];
-  /** How often one was shown or changed. */
+  /** The number of notices that were shown or changed. */
   count(): number;
-  /** On the only button, as desktops show it that heed no click on a notice itself. It goes then. */
+  /** Clicks the only button of a notice, as on desktops that ignore clicks on the notice itself. The notice closes. */
   click(title: string): void;
 }
 

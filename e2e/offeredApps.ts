@@ -1,4 +1,4 @@
-/** Applications that the workbench lists, whatever the organisation has. */
+/** Sets the applications in the workbench, whatever the organisation really has. */
 import type { Page } from "playwright-core";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import type { WorkbenchApp } from "../src/bridge/workbench.ts";
@@ -6,7 +6,10 @@ import { ask } from "./engine.ts";
 
 export type OfferedApp = Partial<WorkbenchApp> & { appName: string };
 
-/** Named groups in their order; "" has those used most. An application's place in all of them is its id. */
+/**
+ * The groups by name, in their order. The name "" stands for the most used applications. Each application's id is its
+ * position among all of them.
+ */
 export async function offer(page: Page, groups: Record<string, OfferedApp[]>): Promise<void> {
   let appId = 500;
   const lists = Object.entries(groups).map(([name, apps], at) => ({

@@ -1,4 +1,4 @@
-/** What applications do all day, wherever their pages show. */
+/** Features of the browser that business applications use, in all places where their pages are shown. */
 import { mkdtempSync, readdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -32,7 +32,7 @@ async function openApp({ page }: Situation): Promise<Page> {
   return page;
 }
 
-/** Each shows the page, and gives the window in which it lies. */
+/** For each place, a function that opens the page there and returns its window. */
 const PLACES: Record<string, (situation: Situation, site: Site) => Promise<Page>> = {
   "a tab of the workbench": openApp,
   async "a browser window"(situation, { asked }) {
@@ -72,7 +72,9 @@ async function clickRow(window: Page, row: OfficeRow): Promise<void> {
   await click({ x: x + at.x, y: y + at.y });
 }
 
-/** The browser's box lies over a veil. Before it is there, the key would be somebody else's. */
+/**
+ * Cancels printing. The browser's dialog has a dark background; before that is visible, the key would go to the page.
+ */
 async function cancelPrinting(window: Page): Promise<void> {
   const { x, y, height } = await boundsOfPage(window);
   await expect.poll(() => colourAt({ x: x + 10, y: y + height - 10 })).not.toBe("#ffffff");
@@ -84,7 +86,7 @@ test.for(Object.entries(PLACES))(
   async ([, show]) => {
     const office = await site(OFFICE_PAGES);
     const { asked } = office;
-    // There the site of an application would ask who has come.
+    // In this place the organisation would ask for a sign-in.
     const situation = await signedIn(show === openAside ? {} : { change: withOffice(office) });
     const window = await show(situation, office);
     const told = (what: string) => expect.poll(() => asked).toContain(what);
@@ -102,7 +104,7 @@ test.for(Object.entries(PLACES))(
     const folder = mkdtempSync(join(tmpdir(), "saved-"));
     program("zenity", `mktemp -u ${folder}/XXXXXX`);
     await eventually(async () => {
-      await clickRow(window, "files"); // the window comes to the front a moment after another one has closed
+      await clickRow(window, "files"); // the window comes to the front a moment after the other one has closed
       await expect.poll(() => readdirSync(folder), { timeout: 10_000 }).toHaveLength(5);
     });
 

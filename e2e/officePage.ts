@@ -1,6 +1,9 @@
-/** What an organisation's applications do in a browser, each at one click. The page tells its site what has come of it. */
+/**
+ * A page with one row for each feature of the browser that business applications use. A click on a row starts it, and
+ * the page reports the result to its site.
+ */
 
-/** Where each lies: they fill the page from the top, one below the other. */
+/** The height of each row. The rows are placed one below the other. */
 const ROW_HEIGHT = 40;
 
 const ROWS = {
@@ -12,7 +15,7 @@ const ROWS = {
 
 export type OfficeRow = keyof typeof ROWS;
 
-/** In the page. */
+/** The position of a row in the page. */
 export const placeOf = (row: OfficeRow) => ({
   x: 60,
   y: (Object.keys(ROWS).indexOf(row) + 0.5) * ROW_HEIGHT,
@@ -20,7 +23,7 @@ export const placeOf = (row: OfficeRow) => ({
 
 const SCRIPT = `
   const tell = (what, body = "") => fetch("/" + what, { method: "POST", body });
-  // Before that it takes no clicks.
+  // The page takes no clicks before it has been painted.
   addEventListener("load", () => requestAnimationFrame(() => setTimeout(tell, 50, "painted")));
   addEventListener("keydown", ({ key }) => tell("typed", key));
   addEventListener("beforeprint", () => tell("prints", "page"));

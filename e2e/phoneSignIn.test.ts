@@ -11,7 +11,7 @@ import { button, chooseMethod, frameOf, PASSWORD, signOut } from "./signIn.ts";
 import { atSignIn } from "./situations.ts";
 import { traces } from "./traces.ts";
 
-/** As a phone does, from the picture of the window. */
+/** Reads the code from a picture of the window, as a phone does. */
 function readCode(page: Page): Promise<string> {
   return eventually(async () => {
     const { data, info } = await sharp(await page.screenshot())

@@ -44,12 +44,12 @@ test("a held arrow leads through 40 pictures and past the videos between them, t
   await cards.at(-1)!.dblclick();
   const viewer = await viewerOf(app);
   await showsPicture(viewer, "40.png");
-  // As often as a key repeats that is held down.
+  // As often as the display repeats a key that is held.
   for (let step = 0; step < 39; step++) await viewer.keyboard.down("ArrowLeft");
   await viewer.keyboard.up("ArrowLeft");
   await showsPicture(viewer, "1.png");
   expect(await pictureIn(viewer).evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(101);
-  // Another one from the chat takes its place in the same window.
+  // Another picture of the chat opens in the same window.
   await cards.at(-3)!.dblclick();
   await showsPicture(viewer, "39.png");
   const end = viewer.getByText("已是最后一张");
@@ -80,7 +80,7 @@ test("a picture keeps its proportions while it is zoomed, dragged, turned and sh
   await viewer.mouse.down();
   await viewer.mouse.move(middle.x + 40, middle.y + 30);
   expect(await seen()).toMatchObject({ x: before.x + 40, y: before.y + 30 });
-  // Its edge stays at that of the window.
+  // The picture cannot be moved further than the edge of the window.
   await viewer.mouse.move(middle.x + 400, middle.y + 250);
   expect(await seen()).toMatchObject({ x: 0, y: 36 });
   await viewer.mouse.up();
@@ -88,7 +88,7 @@ test("a picture keeps its proportions while it is zoomed, dragged, turned and sh
   await viewer.getByRole("button", { name: "旋转" }).click();
   await eventually(async () => expect(await size()).toEqual([400, 600]));
   await viewer.getByRole("button", { name: "按实际大小显示" }).click();
-  // As much as the screen has room for.
+  // The picture is as large as the screen allows.
   await eventually(async () => expect(await size()).toEqual([522, 783]));
   expect((await theWindow(VIEWER)).bounds).toMatchObject({ width: 522, height: 880 });
 });

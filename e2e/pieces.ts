@@ -1,4 +1,4 @@
-/** For tests of single pieces of the pages: they need a real browser, but no client. */
+/** For tests of single parts of the pages, which need a real browser but no client. */
 import { execFileSync } from "node:child_process";
 import vue from "@vitejs/plugin-vue";
 import { type Browser, chromium, type Page } from "playwright-core";
@@ -9,10 +9,10 @@ export function launchBrowser(): Promise<Browser> {
   return chromium.launch({ executablePath: program.trim() });
 }
 
-/** A module with all that it imports, as one script. */
+/** A module and everything that it imports, as one script. */
 export const scriptOf = async (entry: string): Promise<string> => (await pieceOf(entry)).script;
 
-/** The same with its styles, for what depends on sizes. */
+/** The same with its styles, for tests that depend on sizes. */
 export async function pieceOf(entry: string): Promise<{ script: string; styles: string }> {
   const built = await build({
     configFile: false,
@@ -31,7 +31,7 @@ export async function pieceOf(entry: string): Promise<{ script: string; styles: 
 
 const ADDRESS = "https://app.invalid/";
 
-/** A page that has nothing but the piece. */
+/** Opens a page that contains nothing else. */
 export async function pageWith(
   browser: Browser,
   { script, styles }: Awaited<ReturnType<typeof pieceOf>>,

@@ -12,7 +12,7 @@ import { listeningBrowser } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 import { site } from "./webSite.ts";
 
-/** A card that the pointer has left goes after a second. */
+/** The card closes a second after the pointer has left it. */
 const LEFT_MS = 1200;
 const TEAM = "平台迁移专项组";
 
@@ -22,7 +22,7 @@ const member = (page: Page, name: string) =>
 const openTeam = (page: Page) => page.getByRole("option", { name: TEAM }).click();
 const titleOf = (page: Page, name: string | RegExp) => page.getByRole("heading", { level: 1, name });
 
-/** Whatever was asked for `delayMs` ago has been answered now. */
+/** Waits until requests that were sent before must have been answered. */
 async function outwait(page: Page, delayMs: number) {
   await ask(page, "debug/disturb", { command: "profile/getUser", delayMs, times: 1 });
   await ask(page, "profile/getUser", { userId: CHEN });
@@ -38,7 +38,7 @@ test("whoever is clicked last is shown alone, and the card is whole and stays wh
   await outwait(page, 500);
   expect(await page.getByRole("dialog").allInnerTexts()).toEqual([expect.not.stringMatching(/志远|8202/)]);
 
-  // The lowest name of the page, and an engine that takes its time.
+  // The last name of the page, with an engine that answers late.
   await ask(page, "debug/disturb", { command: "profile/getUser", delayMs: 500, times: 1 });
   await listOf(page).getByRole("button", { name: "陈志远" }).last().click();
   const card = cardOf(page, "陈志远");
@@ -65,7 +65,7 @@ test("by keys alone a colleague gets another name, which all places take, and a 
 
   await page.keyboard.press("Enter");
   await card.and(page.locator(":focus")).waitFor();
-  // The face first, which grows also where it is only letters.
+  // The first element is the picture. It can be enlarged even if it consists of letters only.
   await page.keyboard.press("Tab");
   await page.keyboard.press("Enter");
   await card.getByRole("button", { name: "关闭" }).waitFor();
@@ -74,7 +74,7 @@ test("by keys alone a colleague gets another name, which all places take, and a 
   await page.keyboard.press("Enter");
   await card.getByLabel("备注名").and(page.locator(":focus")).waitFor();
   await page.keyboard.type("老陈");
-  // What is written neither goes with Escape, nor with a click elsewhere, nor with a failure.
+  // Text that is being written survives Escape, a click elsewhere and a failed request.
   await page.keyboard.press("Escape");
   await page.getByRole("button", { name: "继续编辑" }).press("Enter");
   await card.getByLabel("备注名").and(page.locator(":focus")).waitFor();
@@ -102,7 +102,7 @@ test("what is being written about somebody is kept when the next card is asked f
   const sender = listOf(page).getByRole("button", { name: "陈志远" }).last();
   await card.getByRole("button", { name: "添加备注和描述" }).click();
   await card.getByLabel("描述").fill("周五不在");
-  // A pointer that only rests somewhere asks for nobody.
+  // A pointer that stays on a person without a click requests nothing.
   await member(page, "高远航").hover();
   await page.waitForTimeout(600);
   await ask(page, "debug/disturb", { command: "profile/changeColleagueRemark", code: 1, times: 1 });
@@ -172,7 +172,7 @@ test("other windows show cards in one window of its own, which writes to the per
   await titleOf(page, "陈志远").waitFor();
   await eventually(() => expect(window.isClosed()).toBe(true));
 
-  // Yu wants to be asked before.
+  // This person has to agree before they are added.
   await openCardWindow(history, "20000019", "喻清和");
   await (await pageOf(app, "喻清和")).getByRole("button", { name: "发消息" }).click();
   await history.getByRole("dialog").getByRole("button").first().waitFor();
@@ -254,7 +254,7 @@ test("somebody outside who has applied is accepted on their card, which shows wh
   const { x, y, width, height } = (await view.boundingBox())!;
   const [left, top] = await page.evaluate(() => [screenX, screenY] as const);
   await eventually(async () => {
-    await click({ x: left + x + width / 2, y: top + y + height / 2 }); // its page takes clicks once it is painted
+    await click({ x: left + x + width / 2, y: top + y + height / 2 }); // the page takes clicks once it has been painted
     await expect.poll(() => company.asked, { timeout: 1000 }).toContain("/more");
   });
   await pageOf(app, "More");
@@ -288,14 +288,14 @@ test("what a card's own window has to say waits there for an answer, wherever th
       for (const page of app.pages()) if (await page.getByText(words).isVisible()) return page;
       throw new Error(`Nobody says ${words}`);
     });
-    await explained.waitForTimeout(2500); // a card goes after a second at the latest
+    await explained.waitForTimeout(2500); // the card would close after a second
     expect(await explained.getByText(words).isVisible()).toBe(true);
     await explained
       .getByRole("button", { name: /确定|取消/ })
       .first()
       .click();
     await hasKeys(window);
-    await click({ x: 1300, y: 500 }); // into the window behind it
+    await click({ x: 1300, y: 500 }); // into the window below the card
     await eventually(async () => expect(await titles()).not.toContain(name));
   }
 });

@@ -1,17 +1,20 @@
-/** Programs of the desktop that a client calls, as a test wants them. */
+/** Replaces programs of the desktop that a client calls. */
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { inject, onTestFinished } from "vitest";
 
-/** Where clients look first. */
+/** The folder in which clients look for programs first. */
 export const PROGRAMS = mkdtempSync(join(inject("runFolder"), "programs-"));
 
-/** The real one would open a browser that stays on the display, before the windows of all later tests. */
+/**
+ * This program is always replaced. The real one would open a browser that stays on the display and covers the windows
+ * of later tests.
+ */
 const OPENER = "xdg-open";
 write(OPENER, "exit 0");
 
-/** It is there until the test ends. Gives its file. */
+/** Installs a program until the test ends, and returns its path. */
 export function program(name: string, script: string): string {
   onTestFinished(() => (name === OPENER ? void write(name, "exit 0") : rmSync(join(PROGRAMS, name), { force: true })));
   return write(name, script);
@@ -19,12 +22,15 @@ export function program(name: string, script: string): string {
 
 function write(name: string, script: string): string {
   const file = join(PROGRAMS, name);
-  rmSync(file, { force: true }); // one that still runs cannot be written over
+  rmSync(file, { force: true }); // a program that is still running cannot be overwritten
   writeFileSync(file, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   return file;
 }
 
-/** A browser that writes down what it is asked to open, unless `before` ends it. Gives the way to read that. */
+/**
+ * Installs a browser that records the addresses that it is asked to open. `before` are commands that run first and may
+ * end it. Returns a function that reads the record.
+ */
 export function listeningBrowser(before = ""): () => string {
   const file = join(mkdtempSync(join(tmpdir(), "browser-")), "opened");
   writeFileSync(file, "");

@@ -24,7 +24,10 @@ const atSignInWith = (provider: Partial<ThirdParty>) =>
       }),
   });
 
-/** On the link that fills the provider's page, until that follows it: one that is not painted yet takes no clicks. */
+/**
+ * Clicks the link that fills the provider's page until it has been followed. The page takes no clicks before it has
+ * been painted.
+ */
 async function followLink(page: Page): Promise<void> {
   const provider = page.locator("section[aria-busy=false]");
   await provider.waitFor();
@@ -41,7 +44,7 @@ test("an identity provider's page signs somebody in, by keyboard alone, though i
   await ask(page, "debug/OpenDebugMode", { open_debug: true });
   await button(page, "更多登录方式").click();
   await button(page, "统一认证登录").focus();
-  await hold("Enter"); // meant for that page only
+  await hold("Enter"); // this key must not have an effect on the next page
   expect(await button(page, "返回").count()).toBe(0);
   const ours = await typedInto();
   const pageHasKeys = () => eventually(async () => expect(await typedInto()).not.toBe(ours));
@@ -81,7 +84,7 @@ test("only the page itself leads back, once, and its person is told when that wa
   await chooseMethod(page, "统一认证登录");
   await button(page, "统一认证登录").click();
   await page.getByText(REFUSED).waitFor();
-  // What the page has kept has gone with it.
+  // Data that the page has stored was removed with it.
   pages["/"] = `<a style="position:fixed;inset:0"></a>
     <script>document.querySelector("a").href = "${linkWith("link")}".replace("link", "link" + document.cookie)</script>`;
   await button(page, "统一认证登录").click();

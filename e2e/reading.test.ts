@@ -61,7 +61,7 @@ async function startWriterAndReader() {
   return { app, page, say, recall };
 }
 
-/** Writes many messages of a colleague in one go. */
+/** Writes many messages of a colleague at the same time. */
 function atOnce({ dataDir }: App) {
   const organisation = openOrganisation(organisationIn(dataDir));
   onTestFinished(organisation.close);
@@ -85,7 +85,7 @@ async function startWithLongChat() {
   return page;
 }
 
-/** As a search does. The bus is found among the page's own modules. */
+/** Opens the chat at this message, as a search does. The event bus is found among the modules of the page. */
 const jumpTo = (page: Page, id: MessageId) =>
   page.evaluate(
     `Promise.all([...document.querySelectorAll("link[rel=modulepreload], script[src]")].map((tag) => import(tag.href ?? tag.src)))
@@ -120,7 +120,7 @@ test("a jump ends on a message that was never drawn and marks it; the place outl
   await row.locator(".found").waitFor({ state: "detached" });
   expect(await row.boundingBox()).toEqual(place);
 
-  // Times between the rows may stand elsewhere afterwards: it is the topmost message that keeps its place.
+  // Lines with the time may be in other places afterwards, so the position of the topmost message is compared.
   const topmost = () =>
     listOf(page).evaluate((view) => {
       const rows = [...view.querySelectorAll("article")].map(
@@ -163,7 +163,7 @@ test("rows that grow are followed at the end, but never pull back somebody who i
   expect(await distanceToEnd(page)).toBeGreaterThan(100);
 });
 
-/** Until `times` is 0 every try fails. */
+/** Makes all requests for messages fail until it is called with 0. */
 const failReading = (page: Page, times?: 0) =>
   ask(page, "debug/disturb", { command: "message/getConversationMessages", code: 1, times });
 const failure = (page: Page) => page.getByText("信息拉取失败");
@@ -187,7 +187,7 @@ test("a chat that cannot be read says so beside what comes, which counts as read
   await eventually(async () => expect(await messages(page).count()).toBeGreaterThan(5));
   await eventually(async () => expect([await unread(), await confirmed(page)]).toEqual([0, [id]]));
 
-  // What one writes oneself brings back the rest without a click.
+  // After sending a message the newest ones are loaded without a click.
   await openChat(page, PROJECT);
   await messages(page).first().waitFor();
   await failReading(page);
@@ -228,7 +228,7 @@ test("what somebody else has written just before stands above one's own, though 
   await openChat(page, TOGETHER);
   await messages(page).first().waitFor();
   await field(page).fill("我");
-  // After as many events the client rests before it hears the next ones.
+  // After this number of events the client pauses before it reads the next ones.
   sayAtOnce("潮", 300, PROJECT);
   await page.locator(`[id="${PROJECT}"]`).getByText("潮 ").waitFor();
   const [theirs] = sayAtOnce("你", 1);
@@ -267,7 +267,7 @@ test("a file goes below what was said meanwhile: whoever is at the end stays the
   const last = (await say("后来", 20)).at(-1);
   await rowOf(page, last!).waitFor();
   writeFileSync(`${path}.txt`, "到");
-  await again.click(); // scrolls there
+  await again.click(); // this scrolls to the button
   await again.waitFor({ state: "detached" });
   await comesIntoSight(late);
   await staysAtEnd(page);
@@ -295,7 +295,7 @@ test("guides lead up to the first unread message and down to the first new one",
   expect(await line(page, "新 1").count()).toBe(0);
   expect(await line(page, "未读 1").boundingBox()).toEqual(place);
 
-  // They are fetched on the way down, and stay new until they are seen.
+  // The messages are loaded while scrolling down and stay unread until they are visible.
   await listOf(page).evaluate((view) => view.scrollBy(0, 20));
   await line(page, "新 1").waitFor({ state: "attached" });
   await guide(page, "30条新信息").click();
@@ -336,7 +336,7 @@ test("near the end nobody misses what comes: it is listed, counted until it is s
   await say("旧", 15);
   await comesIntoSight(line(page, "旧 15"));
   await staysAtEnd(page);
-  // The page hears of it with the next frame.
+  // The page notices this in the next frame.
   const leaveEnd = () =>
     listOf(page).evaluate(async (view) => {
       view.scrollBy(0, -30);

@@ -1,4 +1,4 @@
-/** Forwarded records in their window. */
+/** Forwarded records of messages in their own window. */
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
@@ -89,7 +89,7 @@ test("a second record takes the place of the first, also while that one still lo
   await viewer.getByText("旧的 0", { exact: true }).waitFor();
   expect(await theWindow("第一份")).toBeTruthy();
 
-  // Words that somebody selects from one message into another go with names and times.
+  // Text that is selected across several messages is copied with names and times.
   await viewer.getByText("旧的 0", { exact: true }).hover({ position: { x: 1, y: 5 } });
   await viewer.mouse.down();
   await viewer.getByText("旧的 2", { exact: true }).hover({ position: { x: 20, y: 10 } });

@@ -12,7 +12,7 @@ const note = (page: Page, text: string) =>
     Reflect.set(globalThis, "isOld", true);
   }, text);
 
-/** Through the host: a page that leaves by itself is held back like a closing window. */
+/** Reloads the page by way of the host, because the client prevents a page from leaving by itself. */
 async function reload(page: Page) {
   await page.evaluate(() => void ipcInvoke("invoke_current_window", "reload"));
   await page.waitForFunction(() => !Reflect.has(globalThis, "isOld") && document.querySelector("button"));
@@ -43,7 +43,7 @@ test("a page whose script has not run is loaded again by itself", async () => {
   await page.evaluate(() => void ipcInvoke("invoke_current_window", "reload"));
   await page.waitForFunction(() => sessionStorage.wasDeaf && "ipcSend" in globalThis, undefined, { polling: 100 });
   await page.getByRole("heading", { name: "设置服务器" }).waitFor();
-  await app.quit(); // no other test gets that page
+  await app.quit(); // no other test should use this page
 });
 
 test("who is signed in finds a window with the same conversations, and the open one after a reload", async () => {
@@ -57,7 +57,7 @@ test("who is signed in finds a window with the same conversations, and the open 
 
   const loads = async () =>
     (await ask(main, "debug/listCalls")).data.calls.filter(({ command }) => command.endsWith("/getConversations"));
-  // It reads its three lists one after the other.
+  // The page loads its three lists one after the other.
   await eventually(async () => {
     const { outerconvs, hiddenAppConvs } = (await stateOf(main)).Message as Record<string, unknown[]>;
     expect([outerconvs!.length, hiddenAppConvs!.length]).not.toContain(0);

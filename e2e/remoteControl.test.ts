@@ -1,4 +1,4 @@
-/** Somebody uses the computer of a colleague, who sits before a display of their own. */
+/** A person controls the computer of a colleague, who uses another display. */
 import { execFileSync } from "node:child_process";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -14,14 +14,14 @@ import { type Situation, signedIn, signedInElsewhere } from "./situations.ts";
 
 const SCREEN = { width: 1280, height: 800 };
 
-/** The window beside the main one in which these words stand. */
+/** The window that contains this text, without the main window. */
 const windowWith = (app: App, words: string): Promise<Page> =>
   eventually(async () => {
     for (const page of app.pages()) if (page !== app.mainPage() && (await page.getByText(words).count())) return page;
     throw new Error(`No window says ${words}`);
   });
 
-/** Lin asks for Chen's computer, and gets it. */
+/** Lin asks to control Chen's computer, and Chen agrees. */
 async function linControlsChen() {
   const lin = await signedIn();
   const chen = await signedInElsewhere(lin.app, "chenzhiyuan", `${SCREEN.width}x${SCREEN.height}`);
@@ -32,7 +32,7 @@ async function linControlsChen() {
   const picture = controller.locator("canvas:not(.empty)");
   await picture.waitFor();
 
-  /** Where a point of Chen's screen is in Lin's window. */
+  /** The position in Lin's window that shows this point of Chen's screen. */
   async function placeOf(x: number, y: number) {
     const shown = (await picture.boundingBox())!;
     const along = (at: number, whole: number, length: number) => ((at + 0.5) / whole) * length;
@@ -49,7 +49,7 @@ async function linControlsChen() {
       const place = await placeOf(x, y);
       await controller.mouse.click(place.x, place.y);
     },
-    /** Lin holds a button and a key while something happens. */
+    /** Lin holds a button and a key. */
     async holdSomething() {
       const place = await placeOf(640, 790);
       await controller.mouse.move(place.x, place.y);
@@ -134,7 +134,7 @@ test("there is no control without the bar that tells of it", async () => {
   page.goto("chrome://crash").catch(() => {});
   await hasDied;
   pointed.length = 0;
-  await clickAt(640, 790).catch(() => {}); // its window may have gone already
+  await clickAt(640, 790).catch(() => {}); // the window may have closed already
   for (const person of [lin, chen]) await isFree(person);
   expect(pointed).toEqual([]);
 });

@@ -17,7 +17,7 @@ import { colleagueOf, signedIn } from "./situations.ts";
 const CONTROLS = "远程协助-正在控制 陈志远(Zhiyuan Chen)的电脑";
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 
-/** 2 asks to control, 3 to be controlled. */
+/** Starts a session. Type 2 asks to control, type 3 to be controlled. */
 async function begin(page: Page, type: 2 | 3, me: UserId): Promise<void> {
   const [currentConversation, { data: currUserInfo }] = await Promise.all([
     recordOf(page, TOGETHER),
@@ -26,7 +26,7 @@ async function begin(page: Page, type: 2 | 3, me: UserId): Promise<void> {
   await open(page, "showRemoteCallingWin", { params: { type, currUserInfo, currentConversation } });
 }
 
-/** Only the main window is left, and nobody is in a room. */
+/** Checks that only the main windows are open and that nobody is in a room. */
 async function isOver(...clients: App[]): Promise<void> {
   for (const app of clients) {
     await eventually(async () => {
@@ -53,7 +53,7 @@ test("an offered computer is seen by the other one, and its bar ends that for bo
   await page.getByText("正在控制对方的电脑，按下“Shift+ESC”键可以结束控制").waitFor();
   await other.getByText("林晓雨正在控制你的电脑，按下“Shift+ESC”键可以停止受控").waitFor();
 
-  // What lies below the controls can be reached.
+  // The controls can be moved away from what they cover.
   const { x, y } = (await controller.locator(".grip").boundingBox())!;
   await controller.mouse.move(x + 8, y + 8);
   await controller.mouse.down();

@@ -1,4 +1,4 @@
-/** What somebody does from afar arrives at whatever program has the pointer or the focus. */
+/** The input of a remote person reaches the program at the pointer or with the focus. */
 import { execFileSync } from "node:child_process";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -13,7 +13,7 @@ import { connectMonitors } from "./monitors.ts";
 import { withoutServer } from "./situations.ts";
 
 const SCREEN = { width: 1920, height: 1080 };
-/** Scaled by another factor each way. */
+/** This picture has another scale in each direction. */
 const PICTURE = { width: 960, height: 600 };
 
 function remoteInput() {
@@ -61,7 +61,7 @@ test("clicks, wheel and drags hit the pixels that somebody saw, in a smaller pic
   await eventually(() => expect(clicks()).toEqual(hit));
 
   pointed.length = 0;
-  // Two and a half steps down, then one up.
+  // Two and a half steps down, then one step up.
   input.play([mouse(Wheel, 5, 5, 240), mouse(Wheel, 5, 5, 60), mouse(Wheel, 5, 5, -120)], SCREEN);
   await eventually(() => expect(clicks().map(({ button }) => button)).toEqual([5, 5, 5, 5, 4, 4]));
 
@@ -114,7 +114,7 @@ test("nothing stays held down when the other side, or this client, is gone", asy
 
   input.play(held, SCREEN);
   await eventually(async () => expect(await text(page)).toBe("AbA"));
-  await new Promise((over) => setTimeout(over, 1500)); // the display repeats what is held
+  await new Promise((over) => setTimeout(over, 1500)); // long enough for the display to repeat a held key
   expect(await text(page)).toBe("AbA");
   input.end();
   await eventually(() => expect(pointed.filter(({ what }) => what === "up")).toHaveLength(2));

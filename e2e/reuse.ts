@@ -1,6 +1,6 @@
 /**
- * Starting a browser costs more than most tests do. So a client that has come through a test waits out of sight, and
- * begins the next one with new stores, empty storage and a newly loaded page.
+ * Reuses clients, because starting a browser takes longer than most tests. After a successful test a client is hidden,
+ * and the next test gets it with new data, empty storage and a newly loaded page.
  */
 import { spawnSync } from "node:child_process";
 import { readdirSync, rmSync } from "node:fs";
@@ -19,32 +19,38 @@ import { listWindows, programOf } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 
-/** It can talk to the host, and asks for nothing by itself. */
+/** A page that can call the host but does nothing by itself. */
 const IDLE_PAGE = "/menu.html";
-/** A page that hangs never comes to it. A new client would cost a busy machine more than the wait. */
+/**
+ * How long a client may take to be hidden. If its page hangs this never happens, and starting a new client would cost a
+ * busy machine more than this wait.
+ */
 const ASIDE_WITHIN_MS = 20_000;
-/** What a test has opened closes a moment after it. */
+/** Windows that a test has opened may close this much later. */
 const GONE_WITHIN_MS = 5000;
-/** What the host and the browser hold open. */
+/** Files that the host and the browser keep open, which therefore cannot be replaced. */
 const IN_USE = /^(browser|web|crashes|log|starts|instance\.db)/;
 
 const { winURL, logDir, userSetting, modalWinInfo, isMainFocused, systemLocale, ...rest } = sharedObject;
 const { mainWindow, trayMessageWin, leaveTrayTimeout, ...asAtStart } = rest;
 const SHARED_AT_START: Partial<SharedData> = { ...asAtStart, isEnteredHome: undefined, CHANNEL_DATA: undefined };
-/** The display gives each key to one client alone: to the one in use, which asks for its keys when somebody signs in. */
+/**
+ * The display gives each hot key to one client only. So waiting clients have none, and a client binds its keys when
+ * somebody signs in.
+ */
 const NO_HOT_KEYS: Required<HotKeys> = { openMainWindow: "", screenShot: "", focusSearch: "" };
 
 let waiting: { app: App; page: Page }[] = [];
 
 const hasEnv = ({ options }: App, env: AppOptions["env"]) => isDeepStrictEqual(options.env, env);
 
-/** How many wait at most: two talk to each other. */
+/** The largest number of waiting clients for each environment. Two are kept because some tests need two people. */
 const KEPT: [env: AppOptions["env"], count: number][] = [
   [undefined, 2],
   [WITH_RESERVE.env, 1],
 ];
 
-/** A window that is left from earlier would lie on those of this test, or take its keys. */
+/** Closes windows of earlier tests, which could cover those of this test or take its keys. */
 export async function beginTest(): Promise<void> {
   const isEmpty = async () => expect(await listWindows()).toEqual([]);
   const isLeft = await vi.waitFor(isEmpty, { timeout: GONE_WITHIN_MS }).then(
@@ -62,9 +68,9 @@ export async function beginTest(): Promise<void> {
   throw new Error(`Still on the display after the last test:\n${found.join("\n")}`);
 }
 
-/** Ends the clients of a test, but for those of each usual kind. After a failure none is to be trusted. */
+/** Ends the clients of a test and keeps some of them for the next one. After a failure none is kept. */
 export async function endTest(hasPassed: boolean): Promise<void> {
-  // One that has ended may have started again by itself, as clients do after a failure: it is not spared below.
+  // A client that has ended may have been started again by itself after a crash. It is ended below like all others.
   waiting = hasPassed ? waiting.filter(({ app }) => runningApps().includes(app)) : [];
   for (const [env, count] of hasPassed ? KEPT : []) {
     const isWaiting = (app: App) => waiting.some((other) => other.app === app);
@@ -86,7 +92,7 @@ const isUsual = ({ dataDir, env, ...unusual }: AppOptions) => Object.keys(unusua
 
 const startPageOf = (page: Page) => page.evaluate(() => ipcInvoke("get_global_attribute", "winURL") as Promise<string>);
 
-/** Whether it is fit for another test. */
+/** Hides the client and answers whether another test can use it. */
 async function putAside(page: Page): Promise<boolean> {
   const isNormal = await page.evaluate(() => ipcInvoke("invoke_main_window", "isNormal"));
   if (!isNormal || !(await startPageOf(page)).includes("lang=zh_CN")) return false;
@@ -99,15 +105,15 @@ async function putAside(page: Page): Promise<boolean> {
     for (const id of await ipcInvoke("get_allWinIds")) if (id !== main) await ipcInvoke("invoke_window", id, "destroy");
     await ipcInvoke("invoke_main_window", "hide");
     while ((await ipcInvoke("get_allWinIds")).length > 1);
-    await ipcInvoke("invoke_session_manager", "clearDefaultStorageData"); // ends the browser of web pages too
-    await ipcInvoke("read_user_setting", true); // no change waits to be stored afterwards
+    await ipcInvoke("invoke_session_manager", "clearDefaultStorageData"); // this also ends the browser for web pages
+    await ipcInvoke("read_user_setting", true); // so that no change is written afterwards
   }, NO_HOT_KEYS);
   return (await ask(page, "debug/closeStores")).code === 0;
 }
 
-/** A waiting client that was started with this environment, on the stores that `fill` puts into its folder. */
+/** A waiting client with this environment. `fill` writes the new data into its folder. */
 export async function renewedApp(env: AppOptions["env"], fill: (dataDir: string) => Promise<unknown>) {
-  const running = runningApps(); // a test may quit its own as the very last thing, when that waits already
+  const running = runningApps(); // a test may end its client just when that has been kept already
   const found = waiting.find(({ app }) => running.includes(app) && hasEnv(app, env));
   if (!found) return undefined;
   waiting = waiting.filter((other) => other !== found);
@@ -140,7 +146,7 @@ export async function renewedApp(env: AppOptions["env"], fill: (dataDir: string)
   return app;
 }
 
-/** Through the host: a page that leaves by itself is held back like a closing window. */
+/** Loads an address by way of the host, because the client prevents a page from leaving by itself. */
 async function load(page: Page, url: string): Promise<void> {
   await page.evaluate((url) => void ipcInvoke("invoke_current_window", { loadURL: url }), url);
   const isThere = (url: string) => location.href.includes(url) && "ipcSend" in globalThis;

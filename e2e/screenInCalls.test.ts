@@ -1,4 +1,4 @@
-/** A screen that somebody presents in a call. */
+/** Sharing a screen in a call. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { answer, button, call } from "./calling.ts";
@@ -8,7 +8,7 @@ import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 const sizeOf = (page: Page) => page.evaluate(() => `${innerWidth} x ${innerHeight}`);
 
-/** From 0, black, to 255, at a place of the presenter's display. */
+/** The brightness at this place of the shared screen, from 0 (black) to 255. */
 const brightnessAt = (viewer: Page, place: { x: number; y: number }) =>
   viewer.getByRole("img", { name: "屏幕演示" }).evaluate((picture, { x, y }) => {
     const canvas = picture as HTMLCanvasElement;
@@ -21,7 +21,7 @@ const brightnessAt = (viewer: Page, place: { x: number; y: number }) =>
 
 test("whoever comes later reads what is being typed on a presented screen; then the call is as before", async () => {
   const { app, page } = await signedIn();
-  // Windows get their titles from people: none may be taken for the screen, whose name the browser chooses.
+  // Any window may have this title, which is also the browser's name for the screen. It must not be shared instead.
   await page.evaluate(() => Object.assign(document, { title: "Entire screen" }));
   const zhou = await colleagueOf(app, "zhouruotong");
   const { app: chen, page: chenPage } = await signedInBeside(app, "chenzhiyuan");

@@ -1,4 +1,4 @@
-/** Choosing what to show to others. */
+/** The window in which a screen or a window is chosen for sharing. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { CallbackName } from "../src/bridge/callSpec.ts";
@@ -22,7 +22,7 @@ async function picker({ app, page }: Situation, cbChannel = CHANNEL): Promise<Pa
   return pageOf(app, TITLE);
 }
 
-/** The colour in the middle of what is offered under a name. */
+/** The colour in the middle of the preview with this name. */
 async function shownFor(page: Page, name: string): Promise<string | undefined> {
   const picture = page.getByRole("option", { name, exact: true }).locator("img");
   return picture.evaluate(async (image: HTMLImageElement) => {
@@ -50,7 +50,7 @@ test("covered, minimised and nameless windows show what they are, and the choice
   expect(await shownFor(page, "small")).toBe(GREEN);
   const names = await page.getByRole("option").allInnerTexts();
   expect(names).not.toContain(TITLE);
-  expect(names).toHaveLength((await listWindows()).length); // the screen in place of the picker
+  expect(names).toHaveLength((await listWindows()).length); // the list has the screen, but not this window
   expect(await page.getByRole("button", { name: "确定" }).isDisabled()).toBe(true);
 
   await hasKeys(page);
@@ -58,7 +58,7 @@ test("covered, minimised and nameless windows show what they are, and the choice
   await eventually(async () => expect((await listWindows()).map(({ title }) => title)).not.toContain(TITLE));
   const [first, ...others] = await heard(situation.page, CHANNEL);
   expect(first).toMatchObject([{ data: { type: "screen", index: 0, id: "screen:1:0" } }]);
-  expect(others).toEqual([[{ data: null, callbackParams: 7 }]]); // to a channel that hears one answer
+  expect(others).toEqual([[{ data: null, callbackParams: 7 }]]); // the answer is sent exactly once
 });
 
 test("whoever is asked for twice, closed or left is answered that nothing was chosen", async () => {

@@ -24,7 +24,7 @@ const screenshotButton = (page: Page) => page.getByRole("button", { name: /^截�
 
 const nothingMoves = (page: Page) => page.waitForFunction(() => document.getAnimations().length === 0);
 
-/** The page that covers the screen, once it does. */
+/** Starts a screenshot and returns the page that covers the screen. */
 async function begin(app: App, page: Page): Promise<Page> {
   await screenshotButton(page).click();
   await theWindow("截图");
@@ -38,7 +38,7 @@ const picturesOf = ({ dataDir }: App) =>
     .filter((name) => name.endsWith(".png"))
     .map((name) => join(dataDir, "screen_shot", name));
 
-/** Of how many bytes of its pixels a picture differs from a part of another one. */
+/** How many bytes of a picture's pixels differ from a part of another picture. */
 async function difference(picture: string | Buffer, whole: string | Buffer, part: Bounds): Promise<number> {
   const { x: left, y: top, ...size } = part;
   const [found, expected] = await Promise.all([
@@ -53,7 +53,7 @@ async function difference(picture: string | Buffer, whole: string | Buffer, part
   return found.data.filter((value, at) => value !== expected[at]).length;
 }
 
-/** Somebody with a chat open, and what they choose: faces and names in the list, beside which the times go on. */
+/** Opens a chat. The visible messages have faces and names, and times that change. */
 async function inChat(options?: Parameters<typeof signedIn>[0]) {
   const { app, page } = await signedIn(options);
   await openChat(page, TOGETHER);
@@ -66,10 +66,10 @@ async function inChat(options?: Parameters<typeof signedIn>[0]) {
 const select = (part: Bounds) => drag(part, { x: part.x + part.width, y: part.y + part.height });
 const tool = (capture: Page, name: string) => capture.getByRole("button", { name, exact: true });
 
-/** How far down the line is that the mosaic hides. */
+/** The distance from the top to the line that is made unreadable. */
 const COVERED = 30;
 
-/** Each tool once: shapes, a covered line, and a text that is written with an input method. */
+/** Uses each tool once: shapes, the mosaic over a line, and a text that is written with an input method. */
 async function drawAll(capture: Page, { x, y }: Bounds): Promise<void> {
   for (const [at, name] of ["矩形", "椭圆", "箭头", "画笔"].entries()) {
     await tool(capture, name).click();
@@ -110,7 +110,7 @@ test("every tool draws and undo leads back to the clean picture; what is covered
     expect(inside).toContain(true);
   }
   const search = page.getByPlaceholder("搜索").first();
-  await search.click({ button: "middle" }); // as into a terminal
+  await search.click({ button: "middle" }); // as people paste into a terminal
   await expect.poll(() => search.inputValue()).toBe(drawn);
   await search.fill("");
   rmSync(drawn!);
@@ -121,7 +121,7 @@ test("every tool draws and undo leads back to the clean picture; what is covered
   await select(part);
   await drawAll(capture, part);
   const beside = { x: part.x + 150, y: part.y + 285 };
-  await click(beside); // ends the text
+  await click(beside); // finishes the text
   const moved = { x: part.x + 95, y: part.y + 230 };
   await drag({ x: part.x + 85, y: part.y + 250 }, moved);
   await doubleClick(moved);
@@ -143,7 +143,7 @@ test("Escape gives up, and the window that was hidden for it is back; a picture 
   };
   await beginHidden();
   await eventually(async () => expect(await listWindows()).toEqual([]));
-  await press("Escape"); // by heart, before there is anything to see
+  await press("Escape"); // pressed before there is anything to see
   await isOver();
 
   await beginHidden();
@@ -153,7 +153,7 @@ test("Escape gives up, and the window that was hidden for it is back; a picture 
   await isOver();
 
   const file = join(app.dataDir, "missing", "part.png");
-  program("zenity", "sleep 1; exit 1"); // as for "cancel"
+  program("zenity", "sleep 1; exit 1"); // as if the person cancelled the dialog
   const capture = await begin(app, page);
   await select(part);
   await tool(capture, "保存").click();
@@ -173,7 +173,7 @@ test("Escape gives up, and the window that was hidden for it is back; a picture 
 
 test("a window that covers the whole screen by itself shows the screen inside it, and stays when that is given up", async () => {
   const { app, page } = await inChat();
-  // Only one desktop gives such windows a screen of their own.
+  // Only on this system a full-screen window has a screen of its own.
   await page.evaluate(() => Object.defineProperty(navigator, "platform", { value: "MacIntel" }));
   await page.evaluate(() => ipcInvoke("invoke_current_window", "maximize"));
   await eventually(async () => expect((await theWindow("Kelvo")).bounds).toMatchObject({ x: 0, y: 0, width: 1920 }));
@@ -200,7 +200,7 @@ test("a window that covers the whole screen by itself shows the screen inside it
 test("of a client that is killed amid a screenshot no window and no picture stays", async () => {
   const { app, part } = await inChat();
   await eventually(async () => {
-    await press("Shift+Alt+a"); // reaches the client from every program
+    await press("Shift+Alt+a"); // works in every program
     expect((await listWindows()).map(({ title }) => title)).toContain("截图");
   });
   await select(part);
@@ -230,7 +230,7 @@ test("where programs cannot see the screen, the desktop takes the picture; when 
   await select(part);
   await tool(capture, "完成").click();
   await isOver();
-  // Other programs may keep something there.
+  // The folder may contain other files.
   expect(readdirSync(folder).filter((name) => name.endsWith(".png"))).toEqual([]);
   expect(await difference(picturesOf(app)[0]!, before, part)).toBe(0);
   await app.quit();
@@ -289,13 +289,13 @@ describe("on several displays", () => {
       const part = { x: used.x + 101, y: used.y + 33, width: 171, height: 401 };
       await movePointer({ x: used.x + 5, y: used.y + 5 });
       const look = async (moment: string) => {
-        await screenshotButton(page).hover(); // nothing else looks different below the pointer
+        await screenshotButton(page).hover(); // the pointer must not change how the button looks
         await nothingMoves(page);
         const shown = join(app.dataDir, `${name} ${moment}.png`);
         await takeScreenshot(shown);
         return shown;
       };
-      // What comes late into the list changes the screen meanwhile: then the picture is taken again.
+      // If the list of conversations has changed in the meantime, the picture is taken again.
       const [file, before] = await eventually(async () => {
         const before = await look("before");
         const capture = await begin(app, page);
@@ -316,7 +316,7 @@ describe("on several displays", () => {
       rmSync(file);
     }
 
-    // Twice on the screen: all of it, with every pixel that the display has.
+    // A double click takes the whole screen. The picture has every pixel of the display.
     await movePointer(BELOW);
     await begin(app, page);
     await doubleClick({ x: BELOW.x + 500, y: BELOW.y + 500 });

@@ -1,4 +1,6 @@
-/** What web pages have the client do: the application's own, frames in them, and sites that have come in its place. */
+/**
+ * Functions of the client that web pages can call: those of applications, of frames inside them, and of other sites.
+ */
 import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -24,7 +26,7 @@ import { draw } from "./written.ts";
 const APP = { id: 3002, secret: "only its server knows" };
 const SIGNED = ["chooseImage", "uploadImage", "downloadImage"];
 
-/** The organisation's own site, with an application that may choose pictures. In it stands a frame of a stranger. */
+/** A site of the organisation with an application that may choose pictures. It contains a frame of a foreign site. */
 async function withApp() {
   const stranger = await talkingSite();
   let place = { port: 0, id: "", company: "", agent: 0 };
@@ -40,7 +42,8 @@ async function withApp() {
     },
   });
   const frames = `<iframe src="/inner"></iframe><iframe src="${stranger.origin}/frame"></iframe>`;
-  // In the place of the real site: the client leaves the port to whoever serves the same organisation.
+  // This site replaces the one that the client serves. The client leaves the port to any site whose header names its
+  // own organisation.
   const headers = { "x-organisation": place.id };
   const own = await talkingSite({ "/app": frames }, { address: "127.0.0.2", port: place.port, headers });
 
@@ -50,7 +53,7 @@ async function withApp() {
   };
   return {
     ...{ ...client, own, stranger, agent: place.agent },
-    /** As a page shows which application it belongs to. Answers which of these it may call then. */
+    /** Has the page prove which application it belongs to. Returns which functions it may call then. */
     async verify(site: TalkingSite, path: string, secret?: string) {
       const { signature, timestamp, noncestr } = await signed(site, path, secret);
       const shown = { verifyTimestamp: timestamp, verifyNonceStr: noncestr, verifySignature: signature };
@@ -75,7 +78,7 @@ async function mayCall(site: TalkingSite, path: string): Promise<string[]> {
   return Object.keys(checkResult).filter((name) => checkResult[name]);
 }
 
-/** In a tab of the workbench. */
+/** Opens the address in a tab of the workbench. */
 async function show(page: Page, url: string): Promise<void> {
   await tab(page, "工作台").click();
   await page.getByRole("tablist").waitFor();
@@ -86,7 +89,9 @@ async function show(page: Page, url: string): Promise<void> {
   }, url);
 }
 
-/** As somebody who turns to the page in the tab, which takes clicks once it is painted. The keys are its own then. */
+/**
+ * Clicks into the page in the tab, which then has the keyboard focus. It takes no clicks before it has been painted.
+ */
 async function clickIn(page: Page, site: TalkingSite, path: string): Promise<void> {
   await site.run(path, "new Promise((seen) => requestAnimationFrame(() => setTimeout(seen, 50)))");
   const place = (await page.locator(".web-view:not(.hidden)").boundingBox())!;
@@ -94,7 +99,7 @@ async function clickIn(page: Page, site: TalkingSite, path: string): Promise<voi
   await click({ x: bounds.x + place.x + place.width / 2, y: bounds.y + place.y + place.height / 2 });
 }
 
-/** A picture, and a desktop whose person always chooses it. */
+/** Makes a picture, and a file dialog in which the person always chooses it. */
 async function chosenPicture(): Promise<string> {
   const file = join(mkdtempSync(join(tmpdir(), "chosen-")), "车间.png");
   writeFileSync(file, await draw(30, 20).png().toBuffer());
@@ -166,7 +171,7 @@ test("every function answers its application as it should", async () => {
   ];
   await clickIn(page, own, "/app");
   for (const [name, params, answer] of cases) {
-    await press("a"); // a page that nobody uses may not go on like this
+    await press("a"); // a page may make so many calls only while a person uses it
     expect(await call(own, "/app", name, params), `${name} ${JSON.stringify(params)}`.slice(0, 200)).toEqual(answer);
   }
   expect(opened().split("\n")).toEqual(["https://a.example/", "https://b.example/?c=d%20e", "mailto:e@f.example"]);
@@ -176,7 +181,7 @@ test("every function answers its application as it should", async () => {
   expect(await own.run("/app", widthOf(localData))).toBe(30);
   expect(await own.run("/app", widthOf(localId))).toBe(30);
 
-  // Another program answers when it likes, and only a call that waits for it hears of that.
+  // Another program may answer at any time. Only a call that waits for it gets the answer.
   await own.run("/app", "void (answered = call('request3rdApp', { scheme: 'tel', param: 'a b' }))");
   await expect.poll(() => opened().split("\n").at(-1)).toMatch(/^tel:\/\/dezaziduze\?seq=\d+&param=a%20b$/);
   const seq = /seq=(\d+)/.exec(opened())![1];
@@ -246,12 +251,12 @@ test("what a page was given is its own, and ends when the view goes elsewhere", 
   await isUseless(own, "/app");
   expect(await verify(own, "/app")).toEqual(SIGNED);
 
-  // The site that comes in its place has the same tab, and numbers its calls from the same beginning.
+  // The site that is loaded next has the same tab and also begins to count its calls at 1.
   await own.run("/app", `void setTimeout(() => (location.href = "${stranger.origin}/evil"))`);
   expect(await mayCall(stranger, "/evil")).toEqual([]);
   await isUseless(stranger, "/evil");
   await showsNothing(stranger, "/evil");
-  // No answer at all: the one to a later question to the engine comes first.
+  // The call gets no answer at all: a later call is answered first.
   const ticket = "Promise.race([call('exchangeST'), call('agentConfig').then(() => call('agentConfig'))])";
   expect(await stranger.run("/evil", ticket)).toEqual({ err_msg: "agentConfig:fail" });
 

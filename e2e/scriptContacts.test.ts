@@ -1,4 +1,4 @@
-/** What pages have the client do with chats and people, as those see it who sit before it. */
+/** Calls of web pages that open chats and show people. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { messages } from "./chatting.ts";
@@ -8,7 +8,7 @@ import { dialogPage } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
 import { talkingSite } from "./talkingSite.ts";
 
-/** A stranger's page in a window of its own. */
+/** Opens a page of a foreign site in its own window. */
 async function openPage() {
   const shop = await talkingSite({ "/": " " });
   const situation = await signedIn();
@@ -36,12 +36,12 @@ test("a page has a group made and sends a link there, once the person agrees", a
   await page.getByRole("heading", { name: "采购" }).waitFor();
 
   const withMessage = JSON.stringify({ chatId, msg: { desc: "三台" } });
-  await shop.run("/", `void call("openChatWithMsg", ${withMessage})`); // is not answered
+  await shop.run("/", `void call("openChatWithMsg", ${withMessage})`); // this call gets no answer
   await window.getByRole("dialog", { name: "发送给" }).getByText("[链接]Page").waitFor();
   await answer(window, "确定");
   await messages(page).filter({ hasText: "三台" }).waitFor();
 
-  // From now on the page says what is forwarded.
+  // From here on the page itself chooses what is forwarded.
   await shop.run("/", "void (wanted = hear('menu:share:appmessage').then(() => 'forward'))");
   const before = await shop.run("/", "Promise.race([wanted, call('agentConfig')])");
   expect(before).toEqual({ err_msg: "agentConfig:fail" });

@@ -17,7 +17,7 @@ const hasFocus = (target: ReturnType<typeof field>) => target.and(target.page().
 
 test("a colleague is found by the sound of the name and written to, by keys alone", async () => {
   const { page } = await signedIn();
-  // Enter is quicker than the answer, and still means all that was typed.
+  // Enter is pressed before the results arrive, and applies to the whole text.
   await ask(page, "debug/disturb", { command: SEARCH, delayMs: 500, times: 2 });
   await page.keyboard.press("Alt+s");
   await page.keyboard.type("yanshuy\n");
@@ -102,7 +102,7 @@ test("a group of results is shown whole and short again, by mouse and by keys", 
   expect(new Set(whole).size).toBe(whole.length);
   expect(whole.length).toBeGreaterThan(8);
 
-  // The field has kept the focus.
+  // The search field still has the focus.
   await page.keyboard.press("Tab");
   await page.keyboard.press("Enter");
   await results(page).getByRole("button", { name: "联系人: 查看更多" }).waitFor();
@@ -185,7 +185,7 @@ test("somebody outside is found by their number and added", async () => {
   await panel.getByRole("button", { name: "添加" }).click();
   await panel.getByText("已添加").waitFor();
 
-  // Nobody answers to a number that is wrong, and Enter asks for the next one.
+  // For an incomplete number there is no result. After it was corrected, Enter searches again.
   await panel.getByLabel("搜索手机号").fill("15400009999");
   await page.keyboard.press("Enter");
   await page.getByText("无法找到该用户").waitFor();

@@ -1,4 +1,4 @@
-/** Several messages of the open chat at once. */
+/** Selecting several messages of the open chat. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { field, listOf, messages, openChat, say, TOGETHER } from "./chatting.ts";
@@ -10,7 +10,7 @@ import { read, text } from "./written.ts";
 
 const COUNT = 2000;
 
-/** Presses beside a message and draws from there. */
+/** Presses the button beside a message and begins to drag. */
 async function drawFrom(page: Page, words: string) {
   const [row, view] = await Promise.all([
     listOf(page).getByText(words, { exact: true }).boundingBox(),
@@ -21,7 +21,7 @@ async function drawFrom(page: Page, words: string) {
   return view!;
 }
 
-/** With the wheel, over whatever lies between. */
+/** Drags upwards and turns the wheel, across everything in between. */
 async function drawUp(page: Page, from: string, to: string) {
   const view = await drawFrom(page, from);
   await page.mouse.move(view.x + view.width - 60, view.y + 40);

@@ -59,7 +59,8 @@ test.each([
     await open(page, "陈志远");
     const written = Array.from({ length: 200 }, (_, at) => `第${at}条`);
     for (const [at, text] of written.entries()) {
-      // When the end comes, some are taken but not answered yet, and the last have not reached the engine.
+      // When the client is killed, some messages have been accepted without an answer, and the last ones have not
+      // reached the engine.
       if (at === 180) await ask(page, "debug/disturb", { command: "message/sendMessage", delayMs: 600_000 });
       if (at === 190) await ask(page, "debug/disturb", { command: "message/sendMessage", silent: true });
       await page.keyboard.insertText(text);
@@ -108,7 +109,7 @@ test("what cannot be sent stays, and each refusal says why", async () => {
   const box = await open(page, "平台迁移专项组");
   const tip = page.getByRole("alert");
 
-  // A tip stays for a second, which a busy machine may miss.
+  // The message is visible for a second only, which a busy machine may miss, so the page records it.
   const refused = (text: string) =>
     eventually(async () => {
       await page.keyboard.press("Enter");

@@ -1,4 +1,4 @@
-/** What the engine pushes about the session, on whichever page it finds the person. */
+/** The engine ends the session while different pages are open. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { field, openChat, TOGETHER } from "./chatting.ts";
@@ -17,7 +17,7 @@ const endSession = (page: Page, reason: number, reasonTip = "") =>
 test("the reason stands over the sign-in; the person's words wait for them and for nobody else", async () => {
   const { app, page } = await atSignIn();
   const box = field(page);
-  // With a dialog window that is there already the reason comes before the window has shrunk.
+  // If the dialog's window exists already, the reason is shown before the main window has shrunk.
   await endSession(page, 1, "先前");
   await button(await dialogPage(app), "确定").click();
   await page.locator("dialog").waitFor({ state: "detached" });

@@ -81,7 +81,7 @@ test("language and text size come with the restart, which brings back session an
   await goTo(settings, "通用");
   const language = settings.getByRole("combobox");
 
-  // On the way there an arrow passes other sizes.
+  // The arrow key selects other sizes on the way.
   await choice(settings, "小").press("ArrowRight");
   await choice(settings, "中").press("ArrowRight");
   await choice(settings, "大").press("ArrowRight");
@@ -93,7 +93,7 @@ test("language and text size come with the restart, which brings back session an
   await button(settings, "Cancel").click();
   await eventually(async () => expect(await language.inputValue()).toBe("zh_CN"));
 
-  // A size that was chosen, and a restart that comes only now.
+  // A size that was chosen earlier takes effect with this restart.
   await choice(settings, "最大").check();
   await button(settings, "立刻重启").waitFor();
   await settings.close();
@@ -124,7 +124,7 @@ test("the box for the start with the desktop shows what the desktop will do", as
   await goTo(settings, "通用");
   const start = box(settings, "开机时自动打开");
   await start.click();
-  await settings.getByText("操作失败").waitFor(); // nothing that the desktop could start is installed
+  await settings.getByText("操作失败").waitFor(); // no client is installed that the desktop could start
   expect(await start.isChecked()).toBe(false);
 
   mkdirSync(join(data, "applications"));
@@ -291,7 +291,7 @@ test("recorded keys work from every program; what is taken is marked, and the fo
   const record = async (name: string, keys: string[], shown: string) => {
     await row(name).click();
     await settings.getByText("按键盘设置快捷键").filter({ visible: true }).waitFor();
-    // Answered once the client has let go of its own keys: they would not come here.
+    // Answered after the client has released its own hot keys, which would otherwise not reach the page.
     await settings.evaluate(() => ipcInvoke("invoke_globalShortcut", { isRegistered: "F9" }));
     await press(...keys);
     await row(`${name} ${shown.replaceAll("+", "\\+")}`).waitFor();
@@ -300,7 +300,7 @@ test("recorded keys work from every program; what is taken is marked, and the fo
 
   await record("截屏", ["Control+c"], "Ctrl+C");
   await conflicts.waitFor();
-  await record("截屏", ["Shift+Alt+s"], "Shift+Alt+S"); // it opens the main window
+  await record("截屏", ["Shift+Alt+s"], "Shift+Alt+S"); // this key is the one that opens the main window
   await conflicts.waitFor();
   await record("打开主面板", ["Control+Alt+k"], "Ctrl+Alt+K");
   await settings.getByRole("heading", { name: "打开主面板" }).click();
@@ -314,7 +314,7 @@ test("recorded keys work from every program; what is taken is marked, and the fo
 
   await openSettings(page);
   await row("激活搜索").click();
-  await settings.keyboard.press("Shift+Tab"); // goes back a control, and is no key of ours
+  await settings.keyboard.press("Shift+Tab"); // moves the focus back and must not be recorded as a hot key
   await settings.getByText("按键盘设置快捷键").filter({ visible: true }).waitFor({ state: "detached" });
   await row("激活搜索 Alt\\+S").click();
   await settings.keyboard.press("Delete");

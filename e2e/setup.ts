@@ -1,4 +1,4 @@
-/** Runs before each file, in a worker that outlasts it. */
+/** Runs before each test file. The worker process stays the same for several files. */
 import { afterEach, beforeEach } from "vitest";
 import { beginTest, endTest } from "./reuse.ts";
 import "./surroundings.ts";

@@ -29,7 +29,7 @@ async function expectSize(size: object) {
   await eventually(async () => expect((await listWindows()).map(({ bounds }) => bounds)).toMatchObject([size]));
 }
 
-/** From now on the page's clock stands still but for this. */
+/** Stops the page's clock. From now on it only advances by this function. */
 const letPass = (page: Page, seconds: number) =>
   page.evaluate((seconds) => {
     const now = Date.now() + seconds * 1000;
@@ -158,7 +158,7 @@ test("whoever has to choose a password first is in the frame afterwards", async 
   await page.getByLabel("请再次输入新密码").fill("qinghe457");
   await page.keyboard.press("Enter");
   await page.getByText("两次密码输入不一致").waitFor();
-  // What is typed while a password is looked at goes as soon as that one is refused.
+  // What was typed while the last password was being checked is sent as soon as that one is refused.
   await ask(page, "debug/disturb", { command: "profile/checkPasswordFormat", code: 1, delayMs: 2000, times: 1 });
   await page.getByLabel("请再次输入新密码").fill("qinghe457");
   await page.getByLabel("请输入新密码").fill("qinghe457");
@@ -172,7 +172,7 @@ test("whoever has to choose a password first is in the frame afterwards", async 
 });
 
 test("a phone number signs in with its code, to the one organisation or to the chosen one", async () => {
-  // Where the desktop shows no notices the window does.
+  // On a desktop without notices the window itself shows the code.
   const { page } = await atSignIn();
   const signInByPhone = async (phone: string) => {
     await page.locator("#phoneInput").fill(phone);
@@ -215,7 +215,7 @@ test("the 37th code of a day is refused; no code, password or proxy password sta
   await ask(page, "setting/setProxy", { ...proxy, proxyType: "http", proxyPassword: "through-the-wall" });
   await chooseMethod(page, "手机号登录");
   await page.locator("#phoneInput").fill("15400001002");
-  // Refusals count too, and each frees the button at once.
+  // Refused requests count too, and the button can be pressed again immediately after each.
   const refusal = { command: "profile/getDynamicVerifyCode", code: 1, times: 35 };
   await ask(page, "debug/disturb", refusal);
   for (let request = 0; request < refusal.times; request++) {

@@ -6,11 +6,11 @@ import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 
-/** What every new organisation begins with. */
+/** The domain of each new organisation. */
 export const DOMAIN = "qinghe";
 export const PASSWORD = "qinghe123";
 
-/** A new client that knows its organisation and waits for somebody to sign in. */
+/** Starts a new client that knows its organisation and shows the sign-in page. */
 export async function startAtLogin(options: AppOptions = {}): Promise<{ app: App; page: Page }> {
   const app = await startApp(options);
   const page = app.mainPage();
@@ -30,7 +30,7 @@ export async function signIn(page: Page, account: string, password = PASSWORD): 
   await page.keyboard.press("Enter");
 }
 
-/** A new client, and somebody who has come through its sign-in to their conversations. */
+/** Starts a new client and signs in with this account. */
 export async function startAs(account: string, options?: AppOptions): Promise<{ app: App; page: Page }> {
   const { app, page } = await startAtLogin(options);
   await signIn(page, account);
@@ -38,13 +38,13 @@ export async function startAs(account: string, options?: AppOptions): Promise<{ 
   return { app, page };
 }
 
-/** The conversations are drawn before their window is back on the display: until then it takes no keys. */
+/** Waits for the conversations and for their window, which is shown a moment later and gets no keys before that. */
 export async function conversationsShow(page: Page): Promise<void> {
   await page.getByRole("option").first().waitFor();
   await frameShows(page);
 }
 
-/** Before that the main window takes the keys from any other. */
+/** Waits for the frame. Until it is there, the main window takes the focus from all others. */
 function frameShows(page: Page): Promise<void> {
   return eventually(async () => {
     const { width } = await page.evaluate(() => ipcInvokeSync("get_current_window_bounds"));
@@ -55,7 +55,7 @@ function frameShows(page: Page): Promise<void> {
   });
 }
 
-/** Once somebody is signed in, their name stands at the top of the frame. It opens their card. */
+/** The button with the person's name at the top of the frame. It opens their card. */
 export function frameOf(page: Page, name: string) {
   return page.getByRole("navigation").getByRole("button", { name, exact: true });
 }
@@ -78,7 +78,7 @@ export async function openSettings(page: Page): Promise<Page> {
   return settings;
 }
 
-/** Their window closes with the session. */
+/** Signs out. The window with the settings closes with the session. */
 export async function signOut(page: Page, open?: Page): Promise<void> {
   const settings = open ?? (await openSettings(page));
   await button(settings, "退出登录").click();
@@ -87,13 +87,13 @@ export async function signOut(page: Page, open?: Page): Promise<void> {
 
 export const button = (page: Page | Locator, name: string) => page.getByRole("button", { name, exact: true });
 
-/** There is no room for all of them at once. */
+/** Chooses a way to sign in. Some of them are in a menu, because there is not enough room for all. */
 export async function chooseMethod(page: Page, name: string): Promise<void> {
   await button(page, "更多登录方式").click();
   await button(page, name).click();
 }
 
-/** Dialogs of the small window open in a window of their own. */
+/** The page that shows dialogs of the small sign-in window. */
 export function dialogPage(app: App): Promise<Page> {
   return eventually(async () => {
     const page = app.pages().find((page) => page.url().endsWith("#/dialog"));
@@ -102,7 +102,7 @@ export function dialogPage(app: App): Promise<Page> {
   });
 }
 
-/** Asks for a code and types what arrives. Gives the code. */
+/** Requests a code, types it when it has arrived, and returns it. */
 export async function passCode(page: Page, target: string): Promise<string> {
   await button(page, "获取验证码").click();
   const code = await eventually(async () => {

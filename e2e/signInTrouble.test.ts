@@ -1,4 +1,4 @@
-/** The sign-in and the frame behind it with an engine that is away, slow or silent. */
+/** Signing in while the engine is unreachable, slow or silent. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { ask, callsOf } from "./engine.ts";
@@ -13,7 +13,7 @@ const NO_RECORD = "无法读取你的资料，请重新登录";
 const silence = (page: Page, command: string) => ask(page, "debug/disturb", { command, silent: true, times: 1 });
 const cutOff = (page: Page, command: string) => ask(page, "debug/disturb", { command, code: 4, times: 1 });
 
-/** From now on the page's long waits end when `runOut` says so. */
+/** Stops the page's long timers until `runOut` lets them end. */
 const holdClock = (page: Page) =>
   page.evaluate(() => {
     const wait = globalThis.setTimeout;
@@ -24,7 +24,7 @@ const holdClock = (page: Page) =>
     );
   });
 
-/** Lets the time for an answer pass, as soon as the silent command has been sent. */
+/** Ends the time limit as soon as the command without an answer has been sent. */
 async function runOut(page: Page, act: () => Promise<unknown>, command: string) {
   const count = async () => (await ask(page, "debug/listCalls", { command })).data.calls.length;
   const before = await count();

@@ -1,4 +1,7 @@
-/** Where a test begins. The client may have served an earlier test (`reuse.ts`); its data is always new. */
+/**
+ * The starting points of tests. The client may have been used by an earlier test (`reuse.ts`), but its data is always
+ * new.
+ */
 import { cpSync, mkdtempSync, symlinkSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -16,7 +19,7 @@ import { conversationsShow, signIn, startAs } from "./signIn.ts";
 import type { Template } from "./templates.ts";
 
 interface Options extends Pick<AppOptions, "env"> {
-  /** Done to the organisation before the client sees it. */
+  /** Changes the organisation's file before the client reads it. */
   change?: (organisation: Organisation) => unknown;
 }
 
@@ -25,7 +28,7 @@ export interface Situation {
   page: Page;
 }
 
-/** A client that has never been told of an organisation. */
+/** A client that does not know its organisation yet. */
 export async function withoutServer(options?: Options): Promise<Situation> {
   const situation = await begin("withoutServer", options);
   await situation.page.locator("input:focus").waitFor();
@@ -33,7 +36,7 @@ export async function withoutServer(options?: Options): Promise<Situation> {
   return situation;
 }
 
-/** A client that knows its organisation and waits for somebody to sign in. */
+/** A client that knows its organisation and shows the sign-in page. */
 export async function atSignIn(options?: Options): Promise<Situation> {
   const situation = await begin("atSignIn", options);
   await situation.page.locator("#accountInput").waitFor();
@@ -41,7 +44,7 @@ export async function atSignIn(options?: Options): Promise<Situation> {
   return situation;
 }
 
-/** Lin with her conversations before her. */
+/** A client in which Lin is signed in and sees her conversations. */
 export async function signedIn(options?: Options): Promise<Situation> {
   const situation = await begin("signedIn", options);
   await conversationsShow(situation.page);
@@ -49,7 +52,7 @@ export async function signedIn(options?: Options): Promise<Situation> {
   return situation;
 }
 
-/** Somebody in a further client of this one's organisation. */
+/** A further client of the same organisation, with another person signed in. */
 export async function signedInBeside(
   { dataDir }: App,
   account: string,
@@ -57,7 +60,8 @@ export async function signedInBeside(
 ): Promise<Situation> {
   const app = await newOrRenewed(options?.env, async (ownDir) => {
     cpSync(join(inject("runFolder"), "atSignIn", "engine.db"), join(ownDir, "engine.db"));
-    // What the store writes first lies in a file beside it, by which clients hear of each other.
+    // New content of the database is first written to a second file, by which clients notice changes. So both files are
+    // linked.
     for (const end of ["", "-wal"]) symlinkSync(organisationIn(dataDir) + end, organisationIn(ownDir) + end);
     return ownDir;
   });
@@ -69,11 +73,14 @@ export async function signedInBeside(
 }
 
 interface Elsewhere extends Situation {
-  /** Does something with the pointer, the keys and the windows there. */
+  /** Uses the pointer, the keyboard and the windows of that display. */
   there<T>(act: () => Promise<T>): Promise<T>;
 }
 
-/** The same at another desk: on one display two people would move each other's pointer and see each other's windows. */
+/**
+ * Like `signedInBeside`, but on a display of its own. On a shared one the two people would move the same pointer and
+ * see each other's windows.
+ */
 export async function signedInElsewhere({ dataDir }: App, account: string, size?: string): Promise<Elsewhere> {
   const display = await startVirtualDisplay(size);
   onTestFinished(display.stop);
@@ -90,7 +97,7 @@ export async function signedInElsewhere({ dataDir }: App, account: string, size?
   return { ...situation, there };
 }
 
-/** Somebody in the organisation of this client whose windows nobody would look at. */
+/** A colleague's client, for tests that do not look at its windows. */
 export async function colleagueOf({ dataDir }: Pick<App, "dataDir">, account = "chenzhiyuan"): Promise<Client> {
   const colleague = await startClient(mkdtempSync(join(tmpdir(), "colleague-")), organisationIn(dataDir));
   onTestFinished(colleague.stop);
@@ -98,14 +105,14 @@ export async function colleagueOf({ dataDir }: Pick<App, "dataDir">, account = "
   return colleague;
 }
 
-/** A new data folder, as a client leaves it. */
+/** A new data folder with a copy of this template. */
 export function dataOf(template: Template): string {
   const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
   fillWith(template, dataDir);
   return dataDir;
 }
 
-/** Each copy has its web sites on a port of its own, else those of tests that run beside each other would be mixed up. */
+/** Copies the template. The web sites of each copy have their own port, because tests run in parallel. */
 function fillWith(template: Template, dataDir: string): void {
   cpSync(join(inject("runFolder"), template), dataDir, { recursive: true });
   const organisation = new DatabaseSync(organisationIn(dataDir));
@@ -127,7 +134,7 @@ async function begin(template: Template, { env, change }: Options = {}): Promise
   return { app, page: app.mainPage() };
 }
 
-/** With the stores that `fill` puts into its folder. */
+/** A new or reused client with the data that `fill` writes into its folder. */
 const newOrRenewed = async (env: Options["env"], fill: (dataDir: string) => Promise<string>): Promise<App> =>
   (await renewedApp(env, fill)) ??
   (await startApp({ env, dataDir: await fill(mkdtempSync(join(tmpdir(), "kelvo-"))) }));

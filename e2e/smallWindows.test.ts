@@ -19,14 +19,14 @@ test("a small window stays above the main one, and leaves and comes back with it
   await hasKeys(page);
   await isOnTop();
 
-  await press("Alt+F4"); // minimised, as there is no tray
+  await press("Alt+F4"); // there is no tray, so the window is minimised
   await eventually(async () => expect([await isIconic(id), await isIconic(small.id)]).toEqual([true, true]));
   await page.evaluate(() => void ipcInvoke("invoke_main_window", "present"));
   await hasKeys(page);
   await eventually(async () => expect(await isIconic(small.id)).toBe(false));
   await isOnTop();
 
-  await page.evaluate(() => void ipcInvoke("invoke_main_window", "hide")); // as into the tray
+  await page.evaluate(() => void ipcInvoke("invoke_main_window", "hide")); // as if there were a tray
   await eventually(async () => expect(await titles()).toEqual([]));
   await page.evaluate(() => void ipcInvoke("invoke_main_window", "present"));
   await hasKeys(page);
@@ -34,7 +34,7 @@ test("a small window stays above the main one, and leaves and comes back with it
 
   await page.evaluate(() => void ipcInvoke("invoke_main_window", "hide"));
   await eventually(async () => expect(await titles()).toEqual([]));
-  await open(page, "showModifyNickName", { conversation: {}, nickname: "晓雨" }); // another window may ask for it
+  await open(page, "showModifyNickName", { conversation: {}, nickname: "晓雨" }); // any window can open this one
   await theWindow(TITLE);
   await page.evaluate(() => void ipcInvoke("invoke_main_window", "present"));
   await hasKeys(page);

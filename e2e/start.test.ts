@@ -57,7 +57,7 @@ test.each(["display", "bus"] as const)(
   },
 );
 
-/** Who runs the tests, unless that is root: then it is somebody who may read what root has installed. */
+/** The user who runs the tests. For root another user is chosen who can read what root has installed. */
 function ordinaryUser(dataDir: string): AppOptions {
   if (process.getuid?.() !== 0) return { dataDir };
   execFileSync("chown", ["-R", "nobody:nogroup", dataDir]);

@@ -1,4 +1,4 @@
-/** Whatever begins a call, or leads into one that runs. */
+/** All ways to start or to join a call. */
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { startAgain } from "./app.ts";
@@ -77,7 +77,7 @@ test("the directory, cards and chats call one person", async () => {
     await page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem", { name: "周若彤" }).click();
     return page.getByRole("dialog", { name: "周若彤" });
   };
-  /** The call has opened it. */
+  /** The call has opened the chat. */
   const inChat = async () => page.getByRole("toolbar");
   const call = (place: Locator) => place.getByRole("button", { name: "语音通话" }).click();
 

@@ -34,7 +34,7 @@ const knowsThePerson = (page: Page) =>
 test("a window knows the main window's conversations without asking the engine for them", async () => {
   const { app, main } = await startWithReserve();
   const asked = () => callsOf(main, "conversation/getConversations");
-  // Until the main window has everything that it asks for itself.
+  // Waits until the main window has finished its own requests.
   const before = await eventually(async () => {
     const known = await asked();
     await sleep(2000);
@@ -49,7 +49,7 @@ test("a window knows the main window's conversations without asking the engine f
 
 test("the very first window knows it too, although the main window hangs by then", async () => {
   const { app, main, reserve } = await startWithReserve();
-  main.evaluate("for (;;);").catch(() => {}); // until the client ends
+  main.evaluate("for (;;);").catch(() => {}); // blocks the page until the client ends
   await open(reserve, "showSettingWin");
   await knowsThePerson(await pageOf(app, "设置"));
   await app.quit();

@@ -1,4 +1,4 @@
-/** What Escape, another tab and a notice do to what somebody is in the middle of, with the display's own keys and pointer. */
+/** What happens to unfinished work when a person presses Escape, changes the tab or clicks a notice. */
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { createGroup, listOf, openChat, TOGETHER, tell } from "./chatting.ts";
@@ -12,7 +12,7 @@ import { boxOf, bubbles, textIn } from "./writing.ts";
 
 const isMinimised = (page: Page) => page.evaluate(() => ipcInvoke("invoke_current_window", "isMinimized"));
 
-/** Where a person would. */
+/** Clicks the element with the display's own pointer. */
 async function clickOn(element: Locator, button?: 1 | 3): Promise<void> {
   const { x, y, width, height } = (await element.boundingBox())!;
   const { bounds } = await theWindow("Kelvo");

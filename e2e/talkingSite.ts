@@ -1,11 +1,11 @@
-/** Web sites whose pages run whatever a test wants, and say what comes of it. */
+/** Web sites whose pages run scripts for a test and return the results. */
 import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { text } from "node:stream/consumers";
 import { onTestFinished } from "vitest";
 import { eventually } from "./eventually.ts";
 
-/** `call` ends with the answer of the client. */
+/** `call` resolves with the client's answer. */
 const page = (content: string) => `<!doctype html><title>${content ? "Page" : "Frame"}</title>${content}<script>
   const call = (name, params) => new Promise((answered) => MivoraJSBridge.invoke(name, params, answered));
   const hear = (name) => new Promise((heard) => MivoraJSBridge.on(name, heard));
@@ -20,7 +20,7 @@ const page = (content: string) => `<!doctype html><title>${content ? "Page" : "F
 
 export interface TalkingSite {
   origin: string;
-  /** In the page that was opened last at this path. */
+  /** Runs the script in the page that was opened last at this path. */
   run(path: string, script: string): Promise<unknown>;
 }
 
@@ -30,7 +30,7 @@ interface Place {
   headers?: Record<string, string>;
 }
 
-/** What stands in its pages is given by their path; any other path has a page too. */
+/** The content of the pages by path. All other paths have an empty page. */
 export async function talkingSite(
   contents: Record<string, string> = {},
   { address = "127.0.0.9", port = 0, headers = {} }: Place = {},

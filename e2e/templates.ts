@@ -1,4 +1,4 @@
-/** One client is led through the sign-in, and its engine's stores are copied at each step. */
+/** Signs in with one client and copies its data after each step, so that tests can begin there. */
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { backup, DatabaseSync } from "node:sqlite";
@@ -10,7 +10,7 @@ export type Template = "withoutServer" | "atSignIn" | "signedIn";
 
 if (import.meta.main) await makeTemplates(process.argv[2]!);
 
-/** Each gets a folder inside this one. */
+/** Makes all templates. Each has its own folder inside this one. */
 export async function makeTemplates(folder: string): Promise<void> {
   const display = await startVirtualDisplay();
   try {

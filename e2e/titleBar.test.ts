@@ -10,7 +10,7 @@ import { open, textIn } from "./writing.ts";
 
 const HISTORY = "消息管理器";
 
-/** Presses a button of the page where the display shows it. */
+/** Clicks a button of the page with the display's own pointer. */
 async function clickButton(page: Page, window: DesktopWindow, name: string) {
   const box = (await page.getByRole("button", { name, exact: true }).boundingBox())!;
   await click({ x: window.bounds.x + box.x + box.width / 2, y: window.bounds.y + box.y + box.height / 2 });
@@ -107,7 +107,7 @@ test("a window of fixed size can fill the screen, and has its size again afterwa
   await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showSettingWin: [{}] }));
   const { bounds } = await theWindow("设置");
   const page = await pageOf(app, "设置");
-  await page.getByRole("tab").first().waitFor(); // it has chosen its own title bar by then
+  await page.getByRole("tab").first().waitFor(); // the page has its own title bar from then on
   await page.evaluate(() => ipcSend("setTopBarWithConfig", { showTopBar: true }));
 
   await page.getByRole("button", { name: "最大化" }).click();
@@ -125,7 +125,7 @@ test("the caret stays where somebody writes while the window is moved, stretched
   await press("a");
   const { bounds } = await theWindow("Kelvo");
   const [bar, corner] = [
-    { x: bounds.x + 600, y: bounds.y + 44 }, // beside the words, which can be marked
+    { x: bounds.x + 600, y: bounds.y + 44 }, // beside the title, whose text can be selected
     { x: bounds.x + bounds.width - 42, y: bounds.y + bounds.height + 28 },
   ];
   const has = (change: Partial<Bounds>) => () =>

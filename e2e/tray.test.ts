@@ -34,7 +34,7 @@ test("a window that is put away waits behind the tray's icon, or in the task bar
   const isHidden = () => eventually(async () => expect(await listWindows()).toEqual([]));
   await eventually(() => expect(host.hasIcon()).toBe(true));
   await eventually(async () => expect((await host.read<string[]>("ToolTip"))[2]).toBe("Kelvo:林晓雨"));
-  await eventually(() => expect(host.count()).toBeGreaterThan(0)); // what is unread
+  await eventually(() => expect(host.count()).toBeGreaterThan(0)); // the number of unread messages
 
   const onBreak = page.getByText("休息中");
   const picture = async () => String((await host.read<[[number, number, Buffer]]>("IconPixmap"))[0][2]);
@@ -57,7 +57,7 @@ test("a window that is put away waits behind the tray's icon, or in the task bar
   await host.choose("打开主窗口");
   await isBack();
 
-  // What keeps the focus after a click shows it by no ring.
+  // An element that has the focus after a click must not show a focus ring.
   const clicked = page.locator("nav").getByRole("button", { name: "消息", exact: true });
   await click(await onScreen(clicked));
   await eventually(async () => expect(await clicked.evaluate((own) => own.matches(":focus"))).toBe(true));
@@ -90,7 +90,7 @@ test("a window that is put away waits behind the tray's icon, or in the task bar
   await eventually(() => expect(next.hasIcon()).toBe(true));
   await next.click();
   await isBack();
-  await press("Escape"); // its keys reach it as before
+  await press("Escape"); // the window still gets its keys
   await isHidden();
   const ended = app.ended();
   await next.choose("退出");

@@ -1,23 +1,23 @@
-/** The part of a desktop that shows icons of programs, and the person who uses it. */
+/** The tray of a desktop, and a person who uses it. */
 import { once } from "node:events";
 import { Message, type MessageBus, sessionBus, Variant } from "dbus-next";
 import type { TestBus } from "./bus.ts";
 
 export interface TrayHost {
-  /** Whether an icon is there. */
+  /** Whether there is an icon. */
   hasIcon(): boolean;
-  /** One property of the icon, as its program gives it. */
+  /** A property of the icon, as the client reports it. */
   read<T>(property: string): Promise<T>;
-  /** The labels of its menu, each before those of the menu behind it. */
+  /** The labels of the icon's menu. Each item is followed by those of its submenu. */
   menu(): Promise<string[]>;
   choose(label: string): Promise<void>;
-  /** A left click. */
+  /** Clicks the icon with the left button. */
   click(): Promise<void>;
-  /** The number beside the client's entry among the programs. */
+  /** The number at the client's icon in the launcher. */
   count(): number;
-  /** How often the icon has said that it looks different. */
+  /** How often the icon has reported a new look. */
   changes(): number;
-  /** As when the panel is killed. */
+  /** Ends the tray as if its program was killed. */
   stop(): void;
 }
 
@@ -78,7 +78,7 @@ export async function startTrayHost({ env }: TestBus): Promise<TrayHost> {
     return value;
   }
 
-  /** With those of the menus inside. */
+  /** All items of the menu, including those of submenus. */
   async function entries() {
     const [, [, , children]]: [number, Layout] = (await call(
       await read("Menu"),

@@ -15,7 +15,7 @@ import { atSignIn, signedIn } from "./situations.ts";
 
 const content = Buffer.alloc(300_000, "kelvo");
 
-/** A desktop with a program for packages. Gives what that program has got. */
+/** Installs a program for packages. Returns a function that reads the package that it has received. */
 function installer(outcome = "exit 0"): () => Buffer | undefined {
   const given = join(mkdtempSync(join(tmpdir(), "installer-")), "given");
   program("xdg-mime", "echo installer.desktop");
@@ -28,7 +28,7 @@ async function offer({ dataDir }: App, served: Partial<Parameters<typeof offerUp
   onTestFinished(await offerUpdate(organisationIn(dataDir), { content, offer, ...served }));
 }
 
-/** Signs in and lets the half minute pass after which the client looks for a newer one. */
+/** Signs in and advances the clock by half a minute, after which the client looks for a newer version. */
 async function signInAndWait(page: Page): Promise<void> {
   await page.clock.install();
   await signIn(page, "linxiaoyu");
@@ -110,7 +110,7 @@ test("the update window shows how far the download is, and begins again after a 
 test("an offer that is told to everybody waits for a word, and closing its window ends the download", async () => {
   const { app, page } = await atSignIn();
   await signInAndWait(page);
-  // Its first look has found nothing. For a moment afterwards it does not listen.
+  // The first check has found nothing, and the client ignores further ones for a moment.
   await eventually(async () => expect(await callsOf(page, "setting/resetCheckUpdateState")).toHaveLength(1));
   await page.clock.runFor(10_000);
   const ended = Promise.withResolvers<void>();

@@ -17,7 +17,7 @@ const said =
   (change) =>
     contentWritten(change, line, []);
 const LONG = "会议室改到 B302，带上电脑，我们从第三节开始看，大概需要四十分钟";
-/** Longer than a busy machine takes for what is done meanwhile. */
+/** Longer than all steps of the test on a busy machine. */
 const VERY_LONG = LONG.repeat(12);
 const unreadable: Written = () => ({ contentType: ContentType.VOICE, voiceTime: 3, url: "gone", fileId: "gone" });
 
@@ -51,7 +51,7 @@ test("one voice plays at a time, and counts as heard once it does, after a resta
   await bubble(short).focus();
   await page.keyboard.press("Space");
   await becomesHeard(short);
-  await plays(short, false); // it has come to its end
+  await plays(short, false); // it has been played to its end
 
   await app.quit();
   const again = (await startApp({ dataDir: app.dataDir })).mainPage();

@@ -15,7 +15,7 @@ import { draw, picture, read } from "./written.ts";
 
 const ON = { IsOpenRoomWaterMark: true, isOpenContactWatermark: true, isOpenImageWatermark: true };
 
-/** The pictures of all marks that can be seen in a page. */
+/** All watermarks that are visible in a page. */
 const marksIn = (page: Page) =>
   page.locator(".watermark > div:visible").evaluateAll((marks) => marks.map((mark) => mark.style.backgroundImage));
 

@@ -1,4 +1,4 @@
-/** What sites in the client get to know of whoever visits them. */
+/** What web sites learn about the person who visits them. */
 import { readdirSync, readFileSync } from "node:fs";
 import { createServer, type IncomingHttpHeaders } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -32,12 +32,12 @@ interface Visit {
 interface SiteOptions {
   address: string;
   port?: number;
-  /** By path. An address instead of a page sends the visitor there. */
+  /** The pages by path. An address instead of a page redirects the visitor. */
   pages?: Record<string, string>;
   headers?: Record<string, string>;
 }
 
-/** A site that keeps a log. */
+/** Starts a site that records its requests. */
 async function startSite({ address, port = 0, pages = {}, headers = {} }: SiteOptions) {
   const log: Visit[] = [];
   const server = createServer((request, response) => {
@@ -56,7 +56,7 @@ async function startSite({ address, port = 0, pages = {}, headers = {} }: SiteOp
   return { log, origin: `http://${address}:${(server.address() as AddressInfo).port}` };
 }
 
-/** An empty view in the main window. */
+/** Opens an empty view in the main window. */
 async function openView(page: Page): Promise<void> {
   await page.evaluate(piece.script);
   await page.evaluate(() => {
@@ -71,7 +71,7 @@ const run = (page: Page, script: string) => page.evaluate((script) => webView.vi
 const shows = (page: Page, script: string, expected: unknown) =>
   eventually(async () => expect(await run(page, script)).toEqual(expected));
 
-/** As the client opens every page for its person. */
+/** Opens a page signed in, as the client does for its person. */
 async function openSignedIn(page: Page, url: string, options?: LoadOptions) {
   const { data: check } = await ask(page, "workbench/checkOAuth", { url });
   const asked = { userId: LIN as UserId, url: check.redirectUrl || url };
@@ -87,7 +87,8 @@ test("the organisation's site knows who comes, a stranger who is reached from th
   const { id } = file.row<{ id: string }>`SELECT id FROM organisation`!;
   const port = policy(file, "sitesPort");
   file.close();
-  // In the place of the real site: the client leaves the port to whoever serves the same organisation.
+  // This site replaces the one that the client serves. The client leaves the port to any site whose header names its
+  // own organisation.
   const own = await startSite({
     address: "127.0.0.2",
     port,
@@ -149,7 +150,7 @@ test("an announcement opens signed in, also after a restart; signing out leaves 
   const page = again.mainPage();
   await conversationsShow(page);
   await openView(page);
-  await ask(page, "profile/replaceAdminIpOrDomain", { url: NEWS }); // the sites are there again
+  await ask(page, "profile/replaceAdminIpOrDomain", { url: NEWS }); // makes the organisation's sites run again
   await load(page, `${origin}/102`);
   await shows(page, `[${heading}, ${reader}]`, ["新版数据分级标准发布", "林晓雨"]);
   expect(await run(page, "localStorage.getItem('left')")).toBe("behind");
@@ -210,9 +211,10 @@ test("a change of the proxy counts for the next request, and only that proxy is 
   await ask(page, "setting/setProxy", { ...settings, proxyType: "none" });
   await load(page, "http://shop.example/smart");
   await shows(page, "document.title", "Through the proxy");
-  await eventually(() => expect(marks.slice(-2)).toEqual(["flag flag", "flag flag"])); // the page, and its icon
+  // one for the page and one for its icon
+  await eventually(() => expect(marks.slice(-2)).toEqual(["flag flag", "flag flag"]));
 
-  // The side view goes past it.
+  // This view does not use the proxy.
   const side = [`${here.origin}/side`, "http://shop.example/side"];
   await page.evaluate((urls) => {
     webView.close();
@@ -240,7 +242,7 @@ test("a stranger's page learns the place only when the person agrees, the organi
   const { app, page } = await signedIn();
   const stranger = await startSite({ address: "127.0.0.9" });
   await openView(page);
-  // Nobody knows where this machine is, but only who may not ask is refused.
+  // The machine has no position, but only a page without permission gets a refusal.
   const askForPlace = `new Promise((done) =>
     navigator.geolocation.getCurrentPosition(() => done(0), ({ code }) => done(code), { timeout: 1000 }))`;
   const REFUSED = 1;

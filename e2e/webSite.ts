@@ -1,4 +1,4 @@
-/** Web sites of strangers, for clients to show. */
+/** Foreign web sites that clients can show. */
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { text } from "node:stream/consumers";
@@ -6,11 +6,13 @@ import { onTestFinished } from "vitest";
 
 export interface Site {
   origin: string;
-  /** What was asked for so far: "POST /order?id=1 what was sent". */
+  /** All requests so far, such as "POST /order?id=1 what was sent". */
   asked: string[];
 }
 
-/** Pages by their paths. Any other path has none. Each site is a stranger to those on other addresses and ports. */
+/**
+ * Starts a site with these pages by path. Other paths do not exist. Each address and port counts as a separate site.
+ */
 export async function site(pages: Record<string, string>, port = 0, address = "127.0.0.9"): Promise<Site> {
   const asked: string[] = [];
   const server = createServer(async (request, response) => {

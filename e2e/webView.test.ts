@@ -1,4 +1,4 @@
-/** Foreign pages inside our windows. */
+/** Foreign pages inside windows of the client. */
 import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -17,7 +17,7 @@ import type {} from "./webViewPage.ts";
 
 const BOUNDS = { x: 100, y: 100, width: 900, height: 600 };
 const MIDDLE = { x: 550, y: 400 };
-/** Of our page above the views. */
+/** The height of our own page above the views. */
 const HEADER = 40;
 
 let piece: { script: string; styles: string };
@@ -29,11 +29,11 @@ beforeAll(async () => {
 interface Answer {
   headers?: Record<string, string>;
   body?: string;
-  /** More would follow, but never does. */
+  /** The answer never ends, as if more data would follow. */
   isEndless?: boolean;
 }
 
-/** A site on an address of its own. Gives its origin. */
+/** Starts a site on its own address and returns its origin. */
 async function site(pages: Record<string, string | Answer>): Promise<string> {
   const server = createServer(({ url = "/" }, response) => {
     const page = pages[new URL(url, "http://site").pathname];
@@ -50,7 +50,7 @@ async function site(pages: Record<string, string | Answer>): Promise<string> {
   return `http://127.0.0.2:${(server.address() as AddressInfo).port}`;
 }
 
-/** Lays views of these addresses into a client's window, and shows the first. */
+/** Opens these addresses in views of a client's window and shows the first one. */
 async function openViews(...urls: string[]): Promise<Page> {
   const { page } = await withoutServer();
   await page.evaluate((bounds) => ipcInvoke("invoke_main_window", { setBounds: bounds }), BOUNDS);
@@ -62,7 +62,7 @@ async function openViews(...urls: string[]): Promise<Page> {
   return page;
 }
 
-/** It takes clicks from then on. */
+/** Resolves when the page has been painted. It takes clicks from then on. */
 const painted = (page: Page) => run(page, "new Promise((seen) => requestAnimationFrame(() => setTimeout(seen, 50)))");
 
 const told = (page: Page) => page.evaluate(() => webView.told.map(([, ...event]) => event));
@@ -92,7 +92,7 @@ test("a page loads, goes on, back and forward, and tells of it", async () => {
       return [view?.currentUrl(), view?.title(), view?.canGoBack(), view?.canGoForward()];
     });
   expect(await state()).toEqual([`${shop}/`, "Shop", false, false]);
-  expect(await run(page, "navigator.language")).toBe("zh-CN"); // sites answer in it
+  expect(await run(page, "navigator.language")).toBe("zh-CN"); // the language in which sites answer
 
   await painted(page);
   await click(MIDDLE);
@@ -131,14 +131,14 @@ test("a page has the keys after a click, ours after another; the client's own ke
   expect(await written()).toBe("ab");
 
   await press("i");
-  await click(MIDDLE); // in the same moment
+  await click(MIDDLE); // immediately afterwards
   await press("d");
   await expect.poll(written).toMatch(/d/);
   expect(await page.locator("#ours").inputValue()).toBe("cefi");
   await press("F5");
   await expect.poll(() => told(page)).toContainEqual(["F5"]);
   await press("g");
-  await expect.poll(written).toMatch(/d.*g|g.*d/); // not loaded again by the browser
+  await expect.poll(written).toMatch(/d.*g|g.*d/); // the browser has not loaded the page again
   await press("Control+Tab");
   await expect.poll(() => told(page)).toContainEqual(["nextTab"]);
 });
@@ -235,7 +235,7 @@ test("a link opens beside its page by the middle button, and with Ctrl or Shift 
   expect(await run(page, "location.pathname")).toBe("/");
 });
 
-/** Also below the veil of the browser's box for printing. */
+/** Red, also when it is darkened by the browser's print dialog. */
 const RED = /^#[1-9a-f].0000$/;
 
 test.for([
@@ -347,7 +347,10 @@ test("of files handed out at one click each is asked for, one after the other", 
   await expect.poll(() => saved().toSorted()).toEqual(names);
 });
 
-/** As it comes from other programs: to our window, whatever lies in it. */
+/**
+ * Drags data over our window, as another program does. The browser sends these events to our page, not to the foreign
+ * one.
+ */
 async function dragOver(page: Page, { files = [], text }: { files?: string[]; text?: string }) {
   const devtools = await page.context().newCDPSession(page);
   const items = text === undefined ? [] : [{ mimeType: "text/plain", data: text }];
@@ -359,7 +362,7 @@ async function dragOver(page: Page, { files = [], text }: { files?: string[]; te
       await drag("dragOver", x, y);
     },
     drop: (x: number, y: number) => drag("drop", x, y),
-    /** So the browser takes a drop that nothing may come of. */
+    /** A drop that the page has not accepted arrives like this. */
     async leave(x: number, y: number) {
       await drag("dragOver", x, y, 0);
       await drag("drop", x, y, 0);
@@ -453,7 +456,7 @@ test("no page gets the screen, neither by itself nor after a click", async () =>
   await expect.poll(() => run(page, "document.title")).toMatch(/Error$/);
 });
 
-/** As if it came from another machine. */
+/** A header that makes the browser treat a page as one from another machine. */
 const FROM_OUTSIDE = { "Content-Security-Policy": "treat-as-public-address" };
 
 test("a page reaches neither this machine nor the client, and opens nothing by itself", async () => {
@@ -474,7 +477,7 @@ test("a page reaches neither this machine nor the client, and opens nothing by i
   }
   expect(await run(page, "navigator.mediaDevices.getDisplayMedia().then(() => 'seen', String)")).toMatch(failure);
   expect(await run(page, "String(open('/'))")).toBe("null");
-  // In a frame that nobody has loaded, the way to the host might lie open.
+  // A new frame without a document could give the page access to our functions.
   const found = "Object.getOwnPropertyNames(document.body.appendChild(document.createElement('iframe')).contentWindow)";
   expect(await run(page, `${found}.filter((name) => /^(frame|guard|wish)-|^ipc|kelvo/.test(name))`)).toEqual([]);
 
@@ -487,7 +490,7 @@ test("a page reaches neither this machine nor the client, and opens nothing by i
   await painted(page);
   await click(MIDDLE, 3);
   const questions = async () => (await told(page)).filter(([name]) => name === "willNavigate" || name === "message");
-  await expect.poll(questions).toHaveLength(2); // for the first address, and for the person's click
+  await expect.poll(questions).toHaveLength(2); // one for the first address and one for the click
 
   for (const address of names) {
     await page.evaluate((url) => webView.views[0]?.load(url), address);

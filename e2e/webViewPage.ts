@@ -1,4 +1,4 @@
-/** Lays a foreign page into the page of a running client, and writes down what its view tells. */
+/** Adds a view with a foreign page to the page of a running client, and records its events. */
 import { createApp, h, ref } from "vue";
 import { installPageHelpers } from "../src/bridge/pageHelpers.ts";
 import type { WebSessionName, WebViewId } from "../src/bridge/webView.ts";
@@ -50,7 +50,7 @@ function openWebViews(urls: string[], session?: WebSessionName, moved?: WebViewI
   return { views, told, show, close };
 }
 
-appHelper.init({ $toast: () => {} } as never); // nothing else of the frame is asked for
+appHelper.init({ $toast: () => {} } as never); // the view uses nothing else of the frame
 
 declare global {
   var openWebView: typeof openWebViews;

@@ -1,4 +1,4 @@
-/** Around the whole run. */
+/** Runs once before and after all test files. */
 import { chmodSync, cpSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -8,20 +8,20 @@ import { makeTemplates } from "./templates.ts";
 
 declare module "vitest" {
   export interface ProvidedContext {
-    /** Holds a folder for each template, and every temporary file of the run. */
+    /** The folder for the templates and all temporary files of this run. */
     runFolder: string;
   }
 }
 
 export default async function begin({ provide }: TestProject): Promise<() => Promise<void>> {
   const runFolder = mkdtempSync(join(tmpdir(), "kelvo-"));
-  chmodSync(runFolder, 0o711); // the client of another user has its data in it too
+  chmodSync(runFolder, 0o711); // clients of another user have their data in it too
   const madeAhead = process.env.KELVO_TEMPLATES;
   if (madeAhead) cpSync(madeAhead, runFolder, { recursive: true });
   else await makeTemplates(runFolder);
   provide("runFolder", runFolder);
   return async () => {
-    await killWhatStays(runFolder); // clients that still wait for a test end with their display
+    await killWhatStays(runFolder); // reused clients that still run end with their display
     rmSync(runFolder, { recursive: true, maxRetries: 5 });
   };
 }

@@ -1,4 +1,4 @@
-/** The page of widgets.test.ts: small parts side by side, and a list of what they have told their owner. */
+/** The page for widgets.test.ts: small components, and a list of the events that they have sent. */
 import { createPinia } from "pinia";
 import { createApp, h, ref } from "vue";
 import type { UserId } from "../src/bridge/ids.ts";
@@ -40,7 +40,7 @@ const rows = ref(0);
 const showList = () => {
   isListShown.value = true;
 };
-/** The third time it fails. */
+/** Loads more rows. The third call fails. */
 async function loadRows() {
   page.told.push(`load ${rows.value}`);
   if (page.told.length === 3) throw new Error("No more today");

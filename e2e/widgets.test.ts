@@ -1,4 +1,4 @@
-/** Small parts whose behaviour hangs on the browser's own focus, clicks and layers. */
+/** Small components whose behaviour depends on the browser's focus, clicks and layers. */
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { launchBrowser, scriptOf } from "./pieces.ts";

@@ -4,12 +4,12 @@ import { askToClose, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { withoutServer } from "./situations.ts";
 
-/** Without anybody to ring it has nothing to end by itself. */
+/** A session without an invitation that could end it. */
 const accepted = { type: 1, userName: "林", currUserInfo: {}, currentConversation: {} };
 const at = { x: 120, y: 140 };
 const screen = { bounds: { x: 0, y: 0, width: 1920, height: 1080 } };
 
-/** Without a place of its own a window stands in the middle. */
+/** Without a position the window has to be in the middle. */
 type Kind = [operation: string, options: object, title: string, width: number, height: number, x?: number, y?: number];
 
 const kinds: Record<string, Kind[]> = {

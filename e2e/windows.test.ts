@@ -7,7 +7,7 @@ import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { withoutServer } from "./situations.ts";
 
-/** The page of the window that is kept ready for the next request. */
+/** The page of the prepared window that will be opened next. */
 function pageInReserve(app: App): Promise<Page> {
   const find = async () => {
     for (const page of app.pages().filter((page) => page.url().endsWith("#/new"))) {
@@ -104,7 +104,7 @@ test("pages that hang hold up no other window", async () => {
   });
   await open(app.mainPage(), "showSettingWin");
   await theWindow("设置");
-  // The next one in reserve. Asked for sooner, the window would be made anew, and hang itself.
+  // Waits until the next prepared window hangs. If a window were opened earlier, a new one would be made for it.
   const hasHung = () => app.mainPage().evaluate(() => localStorage.getItem("hangs"));
   await expect.poll(hasHung).toBe("from its start");
   await open(app.mainPage(), "showReadInfoWin");

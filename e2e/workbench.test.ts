@@ -1,4 +1,4 @@
-/** The organisation's applications in tabs, as a person uses them. */
+/** The organisation's applications in tabs. */
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Locator, Page } from "playwright-core";
@@ -18,7 +18,7 @@ import { signedIn } from "./situations.ts";
 import { talkingSite } from "./talkingSite.ts";
 import { type Site, site } from "./webSite.ts";
 
-/** Applications named like the paths of their pages. Those without a path are used through their chats. */
+/** Adds applications named after the paths of their pages. An application without a path has a chat instead. */
 const withApps =
   ({ origin }: Pick<Site, "origin">, ...names: string[]) =>
   (organisation: Organisation) =>
@@ -31,7 +31,7 @@ const withApps =
       }
     });
 
-/** Says to its site what is typed, and that it goes. */
+/** A text field whose page reports to its site what is typed and that it is being closed. */
 const field = (title: string) => `<title>${title}</title><style>* { margin: 0 }</style>
   <textarea style="width: 100%; height: 200px" onclick="fetch('/clicked')"
     oninput="fetch('/typed', { method: 'POST', body: value })"></textarea>
@@ -41,7 +41,7 @@ const field = (title: string) => `<title>${title}</title><style>* { margin: 0 }<
 const tabs = (window: Page) => window.getByRole("tab").allInnerTexts();
 const current = (window: Page) => window.getByRole("tab", { selected: true }).innerText();
 const tab = (window: Page, name: string) => window.getByRole("tab", { name, exact: true });
-/** On the first page of the workbench. */
+/** The button of an application on the first page of the workbench. */
 const appButton = (page: Page, name: string) => page.getByRole("tabpanel").getByRole("button", { name, exact: true });
 
 async function openApp(page: Page, name: string): Promise<void> {
@@ -50,7 +50,7 @@ async function openApp(page: Page, name: string): Promise<void> {
   await expect.poll(() => current(page)).toBe(name);
 }
 
-/** On the display. */
+/** The middle of the element on the display. */
 async function middleOf(element: Locator): Promise<Point> {
   const { x, y, width, height } = (await element.boundingBox())!;
   const [left, top] = await element.page().evaluate(() => [screenX, screenY] as const);
@@ -62,7 +62,10 @@ async function clickInPage(window: Page): Promise<void> {
   await click({ x, y: y + 70 });
 }
 
-/** A page takes no clicks before it is painted, which it does not tell. */
+/**
+ * Clicks and types until the site has received it. A page takes no clicks before it has been painted, and it does not
+ * report that.
+ */
 async function type(window: Page, key: string, { asked }: Site, then: string): Promise<void> {
   const clicks = () => asked.filter((path) => path === "/clicked").length;
   const before = clicks();
@@ -74,14 +77,14 @@ async function type(window: Page, key: string, { asked }: Site, then: string): P
   await expect.poll(() => asked).toContain(`POST /typed ${then}`);
 }
 
-/** The page gets the keys soon after somebody has turned to it. */
+/** Presses the key until the site has received it, because the page gets the focus with a delay. */
 const typeOn = (key: string, { asked }: Site) =>
   eventually(async () => {
     await press(key);
     await expect.poll(() => asked.some((path) => path.startsWith("POST /typed x") && path.endsWith(key))).toBe(true);
   });
 
-/** One that a page has, with what the sign-in has put behind it. */
+/** Whether the site was asked for this page. The sign-in adds parameters to the address. */
 const isAsked = ({ asked }: Site, path: string) => asked.some((address) => address.startsWith(`${path}?`));
 
 test("ten tabs at most; a hidden page stays as it is, a closed one is told, and the tab closed last comes back", async () => {
@@ -168,7 +171,8 @@ test("a workbench moves into a window of its own and comes back as it was, whoev
   await expect.poll(() => tabs(page)).toEqual(all);
   await tab(page, "/a").click();
   await type(page, "z", apps, "xyz");
-  expect(apps.asked.filter((path) => path.includes("/a"))).toHaveLength(1); // neither left nor loaded again
+  // the page was neither closed nor loaded again
+  expect(apps.asked.filter((path) => path.includes("/a"))).toHaveLength(1);
 });
 
 test("a page that still waits for the client when its window closes hears that it has failed, and goes on", async () => {
@@ -248,7 +252,8 @@ test("pages of the organisation's own stand in the rail, and open applications b
   const before = apps.asked.length;
   await entry(page, "门户").click();
   await expect.poll(() => apps.asked.slice(before).some((path) => path.startsWith("/portal"))).toBe(true);
-  await expect.poll(() => current(page)).toBe("/a"); // else its script would open that wherever somebody is by then
+  // otherwise the script would open the page in whatever tab is active by then
+  await expect.poll(() => current(page)).toBe("/a");
 
   await entry(page, "工作台").click();
   await expect.poll(() => isAsked(apps, "/home")).toBe(true);

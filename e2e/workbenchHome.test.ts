@@ -1,4 +1,4 @@
-/** The workbench's home page, as a person uses it. */
+/** The home page of the workbench. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { titles } from "./childWindows.ts";

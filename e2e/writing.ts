@@ -1,13 +1,13 @@
-/** What tests of the text box share. */
+/** Helpers for tests of the text box. */
 import type { Locator, Page } from "playwright-core";
 import type { useMessage } from "../src/renderer/store/modules/Message.ts";
 import { type App, processesOf } from "./app.ts";
 
-/** Some names have a second one in brackets. */
+/** The row of the conversation with this name. Some names are followed by a second one in brackets. */
 export const rowOf = (page: Page, name: string) =>
   page.getByRole("option").filter({ has: page.getByText(new RegExp(`^${name}(\\(.+\\))?$`)) });
 export const boxOf = (page: Page) => page.getByRole("textbox", { name: "输入消息" });
-/** Without the marks by which the box finds its way around embeds. */
+/** The text in the box, without the invisible characters around embedded elements. */
 export const textIn = async (page: Page) => (await boxOf(page).innerText()).replaceAll("\ufeff", "").trimEnd();
 export const bubbles = (page: Page) => page.locator("[role=log] .line > :first-child");
 export const lastTexts = async (page: Page, count: number) => (await bubbles(page).allInnerTexts()).slice(-count);
@@ -22,7 +22,7 @@ export async function open(page: Page, name: string): Promise<Locator> {
   return box;
 }
 
-/** As from another program, or from the screen. */
+/** Pastes content of another program or a screenshot. */
 export async function paste(
   page: Page,
   content: { text?: string; html?: string; file?: { name: string; type: string } },
@@ -52,13 +52,13 @@ export async function pickFace(page: Page): Promise<void> {
   await page.getByRole("listbox", { name: "表情" }).click({ position: { x: 16, y: 16 } });
 }
 
-/** An input method has these letters, and no word yet. */
+/** Starts composing with an input method: the field has these letters, but no word yet. */
 export async function compose(page: Page, text: string) {
   const devtools = await page.context().newCDPSession(page);
   await devtools.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
   return {
     finish: (word: string) => devtools.send("Input.insertText", { text: word }),
-    /** The input method takes it. */
+    /** Presses a key that the input method handles. */
     async press(key: string): Promise<void> {
       for (const type of ["rawKeyDown", "keyUp"] as const) {
         await devtools.send("Input.dispatchKeyEvent", { type, key, code: key, windowsVirtualKeyCode: 229 });
@@ -67,7 +67,7 @@ export async function compose(page: Page, text: string) {
   };
 }
 
-/** Does with a message of the open chat what its menu does. */
+/** Puts a message of the open chat into the text box, as its menu does. */
 export function handToBox(page: Page, messageId: string, as: "quotation" | "draft"): Promise<void> {
   return page.evaluate(
     async ([messageId, as]) => {
@@ -81,9 +81,9 @@ export function handToBox(page: Page, messageId: string, as: "quotation" | "draf
   );
 }
 
-/** Nothing of the client has a chance to tidy up, not even its browser. */
+/** Kills all processes of the client, including the browser. */
 export async function killAll(app: App): Promise<void> {
-  // The last key needs some milliseconds to the disk, and a busy machine more: a reader of the journal waits for that.
+  // Waits until the last key press has been written to the disk, which takes some milliseconds.
   await app.mainPage().evaluate(() =>
     new Promise((resolve) => {
       const opening = indexedDB.open("keptTexts");
@@ -96,7 +96,7 @@ export async function killAll(app: App): Promise<void> {
     try {
       process.kill(pid, "SIGKILL");
     } catch {
-      // It has ended with the one before it.
+      // it has ended with another process
     }
   }
   await app.ended();

@@ -11,7 +11,7 @@ import { press } from "./input.ts";
 import { signedIn } from "./situations.ts";
 import { boxOf, compose, open, rowOf, textIn } from "./writing.ts";
 
-/** Long enough for a few words. */
+/** Long enough to type a few words. */
 const SLOW_MS = 1500;
 const openSlowly = (page: Page) =>
   ask(page, "debug/disturb", { command: "conversation/createConversation", delayMs: SLOW_MS });
@@ -95,7 +95,7 @@ test("a word in the making comes along; what somebody has chosen since stays ope
   await lookForZhou(page);
   await openSlowly(page);
   await page.keyboard.press("Enter");
-  await page.keyboard.type("1\n2"); // sent unseen, it could go astray
+  await page.keyboard.type("1\n2"); // sent without being seen, the text could reach the wrong chat
   const word = await compose(page, "ni hao");
   await isOpen(page, "周若彤");
   await word.finish("你好");

@@ -1,4 +1,4 @@
-/** Messages that are there when their reader comes. */
+/** Messages that are already there when a person opens the chat. */
 import type { Locator, Page } from "playwright-core";
 import sharp from "sharp";
 import { expect } from "vitest";
@@ -36,10 +36,10 @@ export const picture =
     };
   };
 
-/** Made into part of a record. */
+/** Makes a message for a forwarded record. */
 type Item = (change: Change) => ForwardedMessage;
 
-/** A message as a record holds it. */
+/** A text message in the format of a record. */
 export const said =
   (write: Written, fields: Partial<ForwardedMessage> = {}): Item =>
   (change) => {
@@ -69,7 +69,7 @@ interface Reading {
   before?: (page: Page) => Promise<unknown>;
 }
 
-/** Lin opens the chat in which Chen has written these. */
+/** Chen writes these messages, and Lin opens the chat. */
 export async function read(written: Written[], { policies = {}, before }: Reading = {}) {
   let ids: MessageId[] = [];
   const prepare = (change: Change) => {

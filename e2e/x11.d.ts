@@ -1,4 +1,4 @@
-/** What tests need of the X client library beyond the shell's part. */
+/** The parts of the X client library that only tests use. */
 declare module "x11" {
   interface XClient {
     GetWindowAttributes(window: number, reply: Reply<{ mapState: number; allEventMasks: number }>): void;
@@ -7,7 +7,7 @@ declare module "x11" {
   }
 
   interface XEvent {
-    /** Of the pointer: its place on the display. */
+    /** The position of the pointer on the display. */
     rootx: number;
     rooty: number;
   }
