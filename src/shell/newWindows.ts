@@ -2,6 +2,7 @@ import x11, { type XClient, type XDisplay } from "x11";
 import { type Atoms, readNumbers, readText, treeOf, type XWindow } from "./xConnection.ts";
 
 const WM_CLASS = 67;
+const LOOK_AGAIN_MS = 100;
 
 type IsOwn = (pid: number) => boolean;
 
@@ -47,15 +48,22 @@ export class NewWindows {
 
   /**
    * Like `expect`, but also finds a window that is open already: the browser starts before this thread listens, and on
-   * a busy machine its window may already be visible.
+   * a busy machine its window may already be visible. While the window manager puts a frame around it, the display
+   * lists it neither among the root's windows nor among the managed ones, so one look is not enough.
    */
   async expectFirst(isOwn: IsOwn): Promise<XWindow> {
     const taken = this.expect(isOwn);
-    const [{ children }, managed] = await Promise.all([
-      treeOf(this.#x, this.#root),
-      readNumbers(this.#x, this.#root, this.#atoms._NET_CLIENT_LIST),
-    ]);
-    for (const window of [...children, ...managed]) this.appeared(window);
+    const expected = this.#expected;
+    const look = async () => {
+      const [{ children }, managed] = await Promise.all([
+        treeOf(this.#x, this.#root),
+        readNumbers(this.#x, this.#root, this.#atoms._NET_CLIENT_LIST),
+      ]);
+      if (this.#expected !== expected) return;
+      for (const window of [...children, ...managed]) this.appeared(window);
+      setTimeout(look, LOOK_AGAIN_MS);
+    };
+    look();
     return taken;
   }
 
