@@ -89,6 +89,16 @@ test("copied places, files and several messages are pasted whole, once and in or
   expect(await textIn(page)).toBe("别处的");
 });
 
+test("a file with a Chinese name is pasted on a desktop without a locale too", async () => {
+  const { app, page, cards } = await read([written("!file 方案.docx 2048")], { env: { LC_ALL: "C" } });
+  await cards[0]!.click({ button: "right" });
+  await choose(app, "复制");
+  await eventually(async () => expect(await clipboardAs("text/uri-list")).toMatch(/docx\r\n$/));
+  await boxOf(page).click();
+  await page.keyboard.press("Control+V");
+  await boxOf(page).locator("file-blot").waitFor();
+});
+
 test("selected words go to other programs as plain text, come back with their faces, and drop into any field", async () => {
   const { page, cards } = await read([text({ text: "辛苦了" }, { emotion: "[微笑]" })]);
   const [card] = cards as [(typeof cards)[0]];

@@ -66,11 +66,12 @@ export const draw = (width = 200, height = 50, background = "teal") =>
 
 interface Reading {
   policies?: object;
+  env?: NodeJS.ProcessEnv;
   before?: (page: Page) => Promise<unknown>;
 }
 
 /** Chen writes these messages, and Lin opens the chat. */
-export async function read(written: Written[], { policies = {}, before }: Reading = {}) {
+export async function read(written: Written[], { policies = {}, env, before }: Reading = {}) {
   let ids: MessageId[] = [];
   const prepare = (change: Change) => {
     for (const [key, value] of Object.entries(policies)) {
@@ -79,7 +80,7 @@ export async function read(written: Written[], { policies = {}, before }: Readin
     const room = roomOf(TOGETHER, LIN);
     ids = written.map((write) => post(change, { room, sender: CHEN, content: write(change), session: undefined }));
   };
-  const { app, page } = await atSignIn({ change: (organisation) => organisation.commit(prepare) });
+  const { app, page } = await atSignIn({ env, change: (organisation) => organisation.commit(prepare) });
   await before?.(page);
   await signIn(page, "linxiaoyu");
   await openChat(page, TOGETHER);

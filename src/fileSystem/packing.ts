@@ -1,4 +1,3 @@
-import { createReadStream } from "node:fs";
 import { open, readdir, stat } from "node:fs/promises";
 import { basename, join, relative } from "node:path";
 import { crc32 } from "node:zlib";
@@ -30,19 +29,26 @@ export async function pack(folder: string, target: string, report: Report, signa
   const tell = reporter(total, report);
   await using file = await open(target, "w");
   const directory: Buffer[] = [];
+  const buffer = Buffer.allocUnsafe(1 << 20);
   let [end, packed] = [0, 0];
   for (const entry of entries) {
+    if (signal.aborted) throw new Cancelled();
     const start = end;
-    let [sum, size] = [0, 0];
     end += localHeader(entry, 0, 0).length;
-    for await (const part of entry.size > 0 ? createReadStream(entry.path, { highWaterMark: 1 << 20 }) : []) {
+    let [sum, size] = [0, 0];
+    let isWritten = false;
+    for await (const part of partsOf(entry, buffer)) {
       if (signal.aborted) throw new Cancelled();
-      await file.writev([part], end + size);
       sum = crc32(part, sum);
+      // A small file is written at once with its header, which has to know the sum.
+      isWritten = part.length === entry.size;
+      await (isWritten
+        ? file.writev([localHeader(entry, sum, part.length), part], start)
+        : file.writev([part], end + size));
       size += part.length;
       tell(packed + size);
     }
-    await file.writev([localHeader(entry, sum, size)], start);
+    if (!isWritten) await file.writev([localHeader(entry, sum, size)], start);
     directory.push(directoryHeader(entry, sum, size, start));
     end += size;
     packed += size;
@@ -50,6 +56,18 @@ export async function pack(folder: string, target: string, report: Report, signa
   const listing = Buffer.concat(directory);
   const count = short(entries.length);
   await file.writev([listing, long(0x06054b50), long(0), count, count, long(listing.length), long(end), short(0)], end);
+}
+
+/** All parts stand in the same buffer: one for each file would take most of the time where there are many small ones. */
+async function* partsOf({ path, size }: Entry, buffer: Buffer): AsyncGenerator<Buffer> {
+  if (size === 0) return;
+  await using file = await open(path);
+  for (let left = size; left > 0; ) {
+    const { bytesRead } = await file.read(buffer, 0, Math.min(left, buffer.length));
+    if (bytesRead === 0) return; // it has become shorter
+    yield buffer.subarray(0, bytesRead);
+    left -= bytesRead;
+  }
 }
 
 /** Reads one folder after the other, so that it can be cancelled in between. */

@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, readlinkSync, rmdirSync, rmSync, writeFileSync
 import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { isDeepStrictEqual } from "node:util";
+import { withAllLetters } from "./allLetters.ts";
 import { DevTools } from "./devtools.ts";
 
 const NOWHERE = "http://127.0.0.1:9";
@@ -156,7 +157,7 @@ export function launchBrowser(options: BrowserOptions, pipes: ["pipe", "pipe"] |
     ],
     {
       stdio: ["ignore", "ignore", "ignore", ...pipes],
-      env: { ...process.env, ...env, GTK_PATH, ...(language && { LANGUAGE: language }) },
+      env: { ...withAllLetters(), ...env, GTK_PATH, ...(language && { LANGUAGE: language }) },
     },
   );
   return {

@@ -1,4 +1,4 @@
-import { spawn, spawnSync } from "node:child_process";
+import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { homedir } from "node:os";
 import { basename, dirname, resolve } from "node:path";
@@ -6,6 +6,7 @@ import { text } from "node:stream/consumers";
 import { fileURLToPath } from "node:url";
 import type { FileFilter, MessageBoxOptions } from "../bridge/fileDialogs.ts";
 import { i18n } from "../common/translator.ts";
+import { withAllLetters } from "./allLetters.ts";
 import { type DesktopBus, openBus } from "./desktopBus.ts";
 import type { FileQuestion } from "./types.ts";
 import type { XWindow } from "./xConnection.ts";
@@ -135,15 +136,6 @@ export function showLastWords(title: string, message: string): void {
   spawn("zenity", args, { detached: true, stdio: "ignore", env: withAllLetters() })
     .on("error", () => {})
     .unref();
-}
-
-/**
- * The environment for Zenity, which refuses texts that the locale cannot write. Some desktops have no locale, or one
- * that is not installed.
- */
-function withAllLetters(): NodeJS.ProcessEnv {
-  const letters = spawnSync("locale", ["charmap"], { encoding: "utf8" }).stdout?.trim();
-  return letters && letters !== "UTF-8" ? { ...process.env, LC_ALL: "C.UTF-8" } : process.env;
 }
 
 /** Runs Zenity and returns its output without the final line break. */
