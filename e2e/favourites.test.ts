@@ -127,7 +127,7 @@ test("a favourite is copied, passed on, heard, and removed from every list that 
 
   await field(window).fill("");
   const picker = await openPicker(app, page);
-  await counts(rows(page), ids.length);
+  for (const one of [window, page]) await counts(rows(one), ids.length);
   await rows(window).getByText("语音").dblclick();
   const own = await pageOf(app, "陈志远(Zhiyuan Chen)的聊天记录");
   await own.getByRole("button", { name: /^语音，\d+秒$/ }).click();
