@@ -1,4 +1,5 @@
 import { execFileSync } from "node:child_process";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test } from "vitest";
@@ -67,7 +68,11 @@ function ordinaryUser(dataDir: string): AppOptions {
 }
 
 test("an ordinary user sees the client's page in the whole window, and nothing of the browser's own", async () => {
-  const app = await startApp(ordinaryUser(dataOf("signedIn")));
+  const dataDir = dataOf("signedIn");
+  const profile = join(dataDir, "browser/Default");
+  mkdirSync(profile, { recursive: true });
+  writeFileSync(join(profile, "Preferences"), "{}"); // as after a start that was broken off
+  const app = await startApp(ordinaryUser(dataDir));
   const page = app.mainPage();
   await conversationsShow(page);
   const file = join(app.dataDir, "screen.png");

@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, readlinkSync, rmdirSync, rmSync, writeFileSync
 import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { isDeepStrictEqual } from "node:util";
+import { type Failure, failureOf } from "../common/trouble.ts";
 import { withAllLetters } from "./allLetters.ts";
 import { DevTools } from "./devtools.ts";
 
@@ -97,7 +98,7 @@ export interface BrowserOptions {
   profileDir: string;
   firstPage: string;
   switches: string[];
-  /** Beside those that keep the browser quiet, which count from the profile's first start on. */
+  /** Beside those that keep the browser quiet. */
   preferences?: Preferences;
   /** Of its own boxes, where the distribution has brought it along. Without one it is the desktop's. */
   language?: string;
@@ -109,8 +110,10 @@ export interface BrowserOptions {
   env?: NodeJS.ProcessEnv;
 }
 
-/** It is asked to end by whoever ends the display, or the session on it. */
-export type BrowserEnd = "asked" | "failed";
+export interface BrowserEnd extends Failure {
+  /** By whoever ends the display, or the session on it. */
+  wasAsked: boolean;
+}
 
 export interface BrowserProcess {
   process: ChildProcess;
@@ -165,11 +168,12 @@ export function launchBrowser(options: BrowserOptions, pipes: ["pipe", "pipe"] |
     exited: new Promise((resolve) => {
       browser.once("exit", (code) => {
         removeLocks(profileDir);
-        resolve(code === 0 ? "asked" : "failed");
+        resolve({ wasAsked: code === 0, reason: "The browser has ended" });
       });
-      browser.once("error", (error) => {
-        console.error(error.message); // it is not there, or cannot be run
-        resolve("failed");
+      browser.once("error", (error: NodeJS.ErrnoException) => {
+        const failure = failureOf(error);
+        if (error.code === "ENOENT") failure.trouble = "missing";
+        resolve({ wasAsked: false, ...failure });
       });
     }),
   };
@@ -180,7 +184,8 @@ export function launchBrowser(options: BrowserOptions, pipes: ["pipe", "pipe"] |
  * runs itself: then it goes with its pipe, which is ours.
  */
 export function openAnotherWindow(profileDir: string, address: string): ChildProcess {
-  const quiet = ["--ozone-platform=x11", "--password-store=basic"]; // else it may ask for a key ring of the desktop
+  // Else it may ask for a key ring of the desktop, and put the distribution's first settings in the place of ours.
+  const quiet = ["--ozone-platform=x11", "--password-store=basic", "--no-first-run"];
   const args = ["--remote-debugging-pipe", `--user-data-dir=${profileDir}`, ...quiet, ...AS_ROOT];
   const stdio: StdioOptions = ["ignore", "ignore", "ignore", "pipe", "pipe"];
   return spawn(PROGRAM, [...args, `--app=${address}`], { stdio }).on("error", () => {});
@@ -221,13 +226,13 @@ export function isBrowserOf(profileDir: string, pid: number): boolean {
   return readText(`/proc/${pid}/cmdline`)?.includes(profileDir) === true;
 }
 
-/** Those that are given hold from this start on, also in a profile of an earlier version. */
+/** They hold from this start on, also in a profile of an earlier version, or one that has lost them. */
 function writePreferences(profileDir: string, given: Preferences = {}) {
   const file = join(profileDir, PREFERENCES_FILE);
   const kept = readPreferences(file);
-  const preferences: Record<string, unknown> = { ...(kept ?? PREFERENCES) };
-  for (const [section, values] of Object.entries(given))
-    preferences[section] = { ...(preferences[section] as object), ...values };
+  const preferences: Record<string, unknown> = { ...kept };
+  for (const [section, values] of [...Object.entries(PREFERENCES), ...Object.entries(given)])
+    preferences[section] = typeof values === "object" ? { ...(preferences[section] as object), ...values } : values;
   if (kept && isDeepStrictEqual(kept, preferences)) return;
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(preferences));

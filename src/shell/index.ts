@@ -153,8 +153,8 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
     if (!quitting) lost.resolve({ ...failureOf(error), reason: `The shell has failed: ${error.stack}` });
   });
   browser.exited.then(async (end) => {
-    const isExpected = hasStarted && (end === "asked" || (await isSessionOver()));
-    if (!quitting) lost.resolve(isExpected ? undefined : { reason: "The browser has ended" });
+    const isExpected = hasStarted && (end.wasAsked || (await isSessionOver()));
+    if (!quitting) lost.resolve(isExpected ? undefined : end);
   });
 
   const handleOf = ({ id }: ShellWindow) => ask<XWindow>((question) => orderWindow(id, "askHandle", question));
