@@ -1,9 +1,11 @@
 import { onMounted, onUnmounted, watch } from "vue";
 import { useRouter } from "vue-router";
 import { request } from "../../../bridge/ipcBridge.ts";
-import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { ipcInvokeMainWindow, ipcSend } from "../../../bridge/pageHelpers.ts";
+import { inTime } from "../../../common/inTime.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
+import { painted } from "../../lib/drawing.ts";
 import { eventReport } from "../../lib/eventReport.ts";
 import { shareGeneralSetting } from "../../lib/fileSetting.ts";
 import { userPool } from "../../lib/userPool.ts";
@@ -11,7 +13,9 @@ import { windowManager } from "../../lib/windowManager.ts";
 import { saveStateAhead } from "../../store/handOver.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
-import { initWindowSize } from "./windowSize.ts";
+
+/** A window that stays away is worse than one that is still empty. */
+const SHOWN_WITHIN_MS = 3000;
 
 /** Tasks of the main window for the whole client while somebody is signed in. */
 export function useFrame() {
@@ -19,6 +23,7 @@ export function useFrame() {
   const message = useMessage();
   const router = useRouter();
   const { userId } = user.currUserInfo;
+  const firstPage = Promise.withResolvers<void>();
 
   performance.mark("FMP-start");
   corpConfig.register();
@@ -35,9 +40,10 @@ export function useFrame() {
     user.getUser({ userId, isForceIpcGet: true, needAvatar: true, needDeparts: true });
     readCompany();
     shareGeneralSetting();
-    await initWindowSize();
+    await inTime(firstPage.promise, SHOWN_WITHIN_MS);
+    await painted();
+    await ipcInvokeMainWindow("show"); // hidden since the sign-in
     eventReport({ reportName: "FP", markName: "FP-start" });
-    document.getElementById("app")?.classList.remove("disable-border");
     ipcSend("notifyCaboraHideWindow");
   });
   watch(
@@ -60,4 +66,6 @@ export function useFrame() {
     const { code, data } = await request("profile/getCorpInfoByUserId", { userId: userId! });
     if (code === 0) user.setCurrUserCorpany(data);
   }
+
+  return { hasPage: firstPage.resolve };
 }

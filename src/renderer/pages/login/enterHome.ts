@@ -4,6 +4,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import { UserQuerySource } from "../../../common/codes/user.ts";
 import { inTime } from "../../../common/inTime.ts";
+import { toFrameSize } from "../../lib/frameSize.ts";
 import * as kvtool from "../../lib/kvtool.ts";
 import { getLastUserId, setLastUser } from "../../lib/userSettingService.ts";
 import { useMessage } from "../../store/modules/Message.ts";
@@ -41,9 +42,9 @@ export async function enterHome(router: Router, userId: UserId): Promise<boolean
     await useMessage().clearCurrUserAllStoreCache();
     return false;
   }
-  document.getElementById("app")?.classList.add("disable-border");
-  await ipcInvokeCurrentWindow("hide"); // the frame resizes the window and shows it
   performance.mark("FP-start");
+  await ipcInvokeCurrentWindow("hide");
+  await toFrameSize(); // the frame, which shows the window, is drawn at its own size only
   await router.push(FRAME);
   return true;
 }

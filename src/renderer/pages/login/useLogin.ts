@@ -8,6 +8,7 @@ import type { AdminServerConfig, LoginTypeRecord, SignInMethod } from "../../../
 import { inTime } from "../../../common/inTime.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
+import { painted } from "../../lib/drawing.ts";
 import { useBus, usePushes, useWindowMessage } from "../../lib/listening.ts";
 import { isMac, isWin32 } from "../../lib/platform.ts";
 import { t } from "../../lib/translator.ts";
@@ -190,7 +191,7 @@ export function useLogin() {
   userPool.register();
   appHelper.enterHome(false);
   windowManager.toSetLoginTopBar();
-  toSignInSize();
+  const sized = toSignInSize();
   usePushes(hearPush);
   useWindowMessage("reloadLogin", initConfig);
   useBus("logincode", signIn.doLoginCode);
@@ -198,7 +199,7 @@ export function useLogin() {
   request("debug/setDeviceType", { deviceType: isMac() ? "mac" : isWin32() ? "win" : "linux" });
 
   onMounted(async () => {
-    ipcInvokeMainWindow("show");
+    sized.then(painted).then(() => ipcInvokeMainWindow("show")); // it was hidden when somebody signed out
     await initConfig();
     // Loads the frame while the person types the password.
     if (page.content === "login") requestIdleCallback(() => loadFrame(router));

@@ -1,13 +1,14 @@
-import type { Bounds } from "../../../bridge/geometry.ts";
-import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
-import type { HomeBounds } from "../../../bridge/sharedData.ts";
-import { defaultValue } from "../../../common/layout.ts";
+import type { Bounds } from "../../bridge/geometry.ts";
+import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeMainWindow } from "../../bridge/pageHelpers.ts";
+import type { HomeBounds } from "../../bridge/sharedData.ts";
+import { defaultValue } from "../../common/layout.ts";
+import { pageResized } from "./drawing.ts";
 
 const { width: leastWidth, height: leastHeight } = defaultValue.mainWinSize;
 const FIRST_SIZE = { width: 1000, height: 710 };
 
-/** Restores the last size and position of the window after a sign-in. */
-export async function initWindowSize(): Promise<void> {
+/** Restores the last size and position of the window after a sign-in. It is hidden until the frame is drawn. */
+export async function toFrameSize(): Promise<void> {
   const saved = await ipcGetGlobalAttr("homeWinBounds");
   const isMaximized = saved?.unmaximized !== undefined || (saved !== null && (await fillsWorkArea(saved)));
   const { width = 0, height = 0, x, y } = placeOf(saved, isMaximized);
@@ -16,6 +17,7 @@ export async function initWindowSize(): Promise<void> {
     height: Math.min(height >= leastHeight ? height : FIRST_SIZE.height, screen.availHeight),
   };
   const bounds = Number.isInteger(x) && Number.isInteger(y) ? { ...size, x: x!, y: y! } : undefined;
+  const resized = pageResized();
   await ipcInvokeMainWindow({ setResizable: true });
   if (bounds) {
     await ipcInvoke("invoke_set_bounds_on_mult_displays", bounds, { insideScreen: true });
@@ -24,8 +26,8 @@ export async function initWindowSize(): Promise<void> {
     await ipcInvokeMainWindow({ center: ["own"] });
   }
   await ipcInvokeMainWindow({ setMinimumSize: [leastWidth, leastHeight] });
-  await ipcInvokeMainWindow("show");
   if (isMaximized) await ipcInvokeMainWindow("maximize");
+  await resized;
 }
 
 /** Old clients stored only the size of the screen for a maximised window, so its earlier size is unknown. */

@@ -1,8 +1,9 @@
 import { expect, test, vi } from "vitest";
-import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
-import { initWindowSize } from "./windowSize.ts";
+import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeMainWindow } from "../../bridge/pageHelpers.ts";
+import { toFrameSize } from "./frameSize.ts";
 
-vi.mock("../../../bridge/pageHelpers.ts");
+vi.mock("../../bridge/pageHelpers.ts");
+vi.mock("./drawing.ts");
 
 const workArea = { x: 0, y: 0, width: 1600, height: 900 };
 
@@ -19,7 +20,7 @@ async function restored(saved: object | null): Promise<object> {
     const [width, height] = (call as { setSize?: number[] }).setSize ?? [];
     if (width) Object.assign(window, { width, height });
   });
-  await initWindowSize();
+  await toFrameSize();
   return window;
 }
 
