@@ -63,7 +63,7 @@ export interface DriveSaving {
   fileId: string;
 }
 
-interface ScreenPoint {
+export interface ScreenPoint {
   positionX: number;
   positionY: number;
 }

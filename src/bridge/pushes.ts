@@ -3,7 +3,7 @@ import type { DocumentStroke, SharedDocument, VoipMember } from "./commands/call
 import type { TypingStatus } from "./commands/conversation.ts";
 import type { MessageRestrictions } from "./commands/setting.ts";
 import type { ConversationRecord } from "./conversation.ts";
-import type { DriveQuestion, DriveRequest, DriveWishes } from "./drive.ts";
+import type { DriveQuestion, DriveRequest, DriveWishes, ScreenPoint } from "./drive.ts";
 import type { ConversationId, MessageId, UserId } from "./ids.ts";
 import type { MediaPushes } from "./media.ts";
 import type { FileFindings, MessageRecord } from "./message.ts";
@@ -44,11 +44,6 @@ export interface ScreenRect {
   top: number;
   right: number;
   bottom: number;
-}
-
-interface ScreenPoint {
-  positionX: number;
-  positionY: number;
 }
 
 export interface ContactRequest {

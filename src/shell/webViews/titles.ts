@@ -7,8 +7,6 @@ const DESTROYED = 17;
 /** Limits how often a title is read, because some pages change it all the time. */
 const PACE = { everyMs: 200, atOnce: 5 };
 
-export type Titles = Awaited<ReturnType<typeof followTitles>>;
-
 /** Follows the titles of pages by the titles of their windows. The browser itself reports them late. */
 export async function followTitles(client: XClient, changed: (window: XWindow, title: string) => void) {
   const name = await ask<number>((reply) => client.InternAtom(false, "_NET_WM_NAME", reply));

@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ConversationMember, ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
+import type { ChatTarget } from "../../../bridge/relayedMessages.ts";
 import { ConversationStatusEnum } from "../../../common/codes/conversation.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
-import { isOffered, isPicked, type PickedTarget, takesForward } from "./targets.ts";
+import { isOffered, isPicked, takesForward } from "./targets.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
 
@@ -41,7 +42,7 @@ test.each<[string, Partial<ConversationRecord>, boolean]>([
   expect(takesForward(conversation, false)).toBe(isTaken);
 });
 
-test.each<[string, PickedTarget, string]>([
+test.each<[string, ChatTarget, string]>([
   ["a person: the chat with them", { userId: "2" as UserId }, "S:1_2"],
   ["a group: itself, and none whose id contains it", { conversationId: "R:2" as ConversationId }, "R:2"],
 ])("chosen is %s", (_, target, expected) => {

@@ -1,4 +1,5 @@
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
+import type { ChatTarget } from "../../../bridge/relayedMessages.ts";
 import { getUserIdFromSingleConv } from "../../lib/conversation/conversationNames.ts";
 import {
   isAppFolderConv,
@@ -13,9 +14,6 @@ import {
 } from "../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import type { ConversationEntry } from "../../store/modules/message/state.ts";
-
-/** A conversation, or a person whose chat may not exist yet. */
-export type PickedTarget = { conversationId: ConversationId } | { userId: UserId };
 
 /** Conversations in which only applications write are not offered. The folder is, because it opens more chats. */
 export function isOffered(entry: Pick<ConversationEntry, "conversationId">): boolean {
@@ -43,7 +41,7 @@ export const leadsOutside = (entry: Pick<ConversationEntry, "conversationId">): 
   isOutterConv(entry) || isExternalConv(conversation_cache.peekConv(entry.conversationId));
 
 /** A picked person also marks the chat with them. */
-export function isPicked(id: ConversationId, picked: readonly PickedTarget[], me: UserId | undefined): boolean {
+export function isPicked(id: ConversationId, picked: readonly ChatTarget[], me: UserId | undefined): boolean {
   return picked.some((target) =>
     "userId" in target
       ? getUserIdFromSingleConv(conversation_cache.getConv(id), me) === target.userId
@@ -52,7 +50,7 @@ export function isPicked(id: ConversationId, picked: readonly PickedTarget[], me
 }
 
 /** Also true when the chat with the person is picked. */
-export function isPersonPicked(id: UserId, picked: readonly PickedTarget[], me: UserId | undefined): boolean {
+export function isPersonPicked(id: UserId, picked: readonly ChatTarget[], me: UserId | undefined): boolean {
   return picked.some((target) =>
     "userId" in target
       ? target.userId === id

@@ -1,10 +1,10 @@
 import type { LoginCorpRecord, ThirdParty } from "../../../bridge/signIn.ts";
+import type { SignInForm } from "../../store/modules/user/state.ts";
 
-export type LoginForm = "qrcodeLogin" | "accountLogin" | "phoneLogin" | "thirdLogin";
-export type LoginView = "autoLogin" | LoginForm | "corpList";
+export type LoginView = "autoLogin" | SignInForm | "corpList";
 
 export interface LoginMethod {
-  key: LoginForm;
+  key: SignInForm;
   value: string;
 }
 

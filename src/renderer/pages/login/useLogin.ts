@@ -17,9 +17,10 @@ import { canAutoLoginBySetting } from "../../lib/userSettingService.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
+import type { SignInForm } from "../../store/modules/user/state.ts";
 import { loadFrame } from "./enterHome.ts";
 import { keepLoginType } from "./lastLoginType.ts";
-import { type LoginForm, type LoginMethod, startState } from "./loginState.ts";
+import { type LoginMethod, startState } from "./loginState.ts";
 import { createSignIn } from "./signIn.ts";
 import { toSignInSize } from "./windowSize.ts";
 
@@ -28,7 +29,7 @@ const WAIT_SHOWS_AFTER_MS = 200;
 /** The main window and one in reserve. */
 const ENOUGH_WINDOWS = 2;
 
-const KEYS: Record<SignInMethod, LoginForm> = {
+const KEYS: Record<SignInMethod, SignInForm> = {
   qrcode: "qrcodeLogin",
   account: "accountLogin",
   dynamicVerifyCode: "phoneLogin",
@@ -167,7 +168,7 @@ export function useLogin() {
     if (agency.agencyname) user.SET_AGENCY_NAME(agency.agencyname);
   }
 
-  function changeLoginType(type: LoginForm): void {
+  function changeLoginType(type: SignInForm): void {
     page.isFirstView = false;
     page.type = type;
     page.isLogining = false;
