@@ -1,8 +1,8 @@
 import { EventEmitter } from "node:events";
 import { MessageChannel, type MessagePort, receiveMessageOnPort, Worker } from "node:worker_threads";
 import type { EngineLibrary } from "../bridge/native.ts";
+import { UNREACHABLE } from "../common/codes/serverError.ts";
 import type { Failure } from "../common/trouble.ts";
-import { UNREACHABLE } from "./answers.ts";
 import { type EngineMessage, type EngineOptions, type HostMessage, OPENING, type OpenOutcome } from "./thread.ts";
 
 /** The first start fills the stores with sample data, perhaps on a busy machine. */

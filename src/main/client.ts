@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { manifest } from "../common/manifest.ts";
 import type { Failure } from "../common/trouble.ts";
-import { openEngine } from "../engine/index.ts";
+import type { Engine } from "../engine/index.ts";
 import type { Shell } from "../shell/types.ts";
 import { serveAttachments } from "./attachments.ts";
 import { createWindowSenders } from "./broadcast.ts";
@@ -29,12 +29,15 @@ import { serveUnsavedWork } from "./unsavedWork.ts";
 import { serveWebSession } from "./webSession/webSession.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
 
-/**
- * Starts all parts of the client for one data folder. The browser has been started before, because it takes longest.
- */
-export async function startClient(options: StartOptions, instance: Instance, shell: Shell): Promise<void> {
+interface Started {
+  instance: Instance;
+  engine: Engine;
+  shell: Shell;
+}
+
+/** Starts all other parts of the client for one data folder. */
+export async function startClient(options: StartOptions, { instance, engine, shell }: Started): Promise<void> {
   const mainWindow = () => sharedObject.mainWindow;
-  const engine = openEngine(options);
   const bridge = createNativeBridge(engine, createWindowSenders(shell, mainWindow));
   const log = bridge.writeMainLog;
   const settings = createSettings({

@@ -1,13 +1,14 @@
 import { flushCompileCache } from "node:module";
 import { join } from "node:path";
 import { failureOf } from "../common/trouble.ts";
+import { openEngine } from "../engine/index.ts";
 import { startOwnBrowser } from "../shell/ownBrowser.ts";
 import { callDevices } from "./callDevices.ts";
 import { gpuMode } from "./gpuMode.ts";
 import { claimInstance } from "./instance.ts";
 import { readOptions, type StartOptions } from "./options.ts";
 
-/** The browser takes longest to start, so it comes before all that does not decide about it. */
+/** Engine and browser take longest to start, so they are on their way while everything else is loaded. */
 export async function start(args: string[]): Promise<void> {
   const options = optionsOrEnd(args);
   const shellOptions = {
@@ -21,7 +22,7 @@ export async function start(args: string[]): Promise<void> {
   };
   const begin = async () => {
     const instance = await claimInstance(options.dataDir, args.at(-1));
-    return instance && { instance, browser: startOwnBrowser(shellOptions) };
+    return instance && { instance, engine: openEngine(options), browser: startOwnBrowser(shellOptions) };
   };
   const begun = await begin().catch(async (error) => {
     const { tellFailure } = await import("./failure.ts");
@@ -29,11 +30,11 @@ export async function start(args: string[]): Promise<void> {
   });
   if (!begun) process.exit();
 
-  const { instance, browser } = begun;
+  const { instance, engine, browser } = begun;
   const { startShell } = await import("../shell/index.ts");
   const shell = startShell(browser, shellOptions);
   const { startClient } = await import("./client.ts");
-  await startClient(options, instance, shell);
+  await startClient(options, { instance, engine, shell });
   flushCompileCache(); // a client that is killed later leaves it to the next start all the same
 }
 
