@@ -10,8 +10,9 @@ import { DevTools } from "./devtools.ts";
 const NOWHERE = "http://127.0.0.1:9";
 
 /**
- * Together these keep the browser from showing anything of its own and from calling anywhere. Of some switches, such
- * as `--gaia-url` and `--enable-blink-features`, it warns by a bar in the window, though not when root starts it.
+ * Switches that keep the browser from showing anything of its own and from connecting to servers of its maker. The
+ * browser warns of some, such as `--gaia-url` and `--enable-blink-features`, by a bar in the window, but not if it runs
+ * as root.
  */
 const QUIET = [
   "--ozone-platform=x11",
@@ -33,9 +34,10 @@ const QUIET = [
   "--disable-pinch",
   "--autoplay-policy=no-user-gesture-required",
   "--overscroll-history-navigation=0",
-  "--disable-back-forward-cache", // nobody goes back to a page that was left
+  "--disable-back-forward-cache", // our pages never go back to a page that was left
   "--disable-search-engine-choice-screen",
-  // "Too slow for language models": three minutes after its start it would find out, in a process that then stays.
+  // Says that the machine is too slow for language models. Otherwise the browser would measure this three minutes after
+  // its start, in a process that then stays.
   "--optimization-guide-performance-class=2",
   `--gaia-config-contents=${JSON.stringify({ urls: { gaia_url: { url: NOWHERE } } })}`,
   `--component-updater=url-source=${NOWHERE}/`,
@@ -53,12 +55,12 @@ const QUIET = [
     "NetworkTimeServiceQuerying",
     "CertificateTransparencyComponentUpdater",
     "InterestFeedContentSuggestions",
-    "RenderDocument", // each page that a window loads would have all its drawing set up anew
-    "PersistentHistograms", // 4 MB of figures for each start, kept for an upload that never comes
+    "RenderDocument", // otherwise the drawing would be set up again for each page that a window loads
+    "PersistentHistograms", // 4 MB of statistics for each start, stored for an upload that never happens
   ].join(",")}`,
 ];
 
-/** By section. */
+/** Settings by section. */
 type Preferences = Record<string, object>;
 
 const PREFERENCES = {
@@ -98,20 +100,23 @@ export interface BrowserOptions {
   profileDir: string;
   firstPage: string;
   switches: string[];
-  /** Beside those that keep the browser quiet. */
+  /** Added to those that keep the browser quiet. */
   preferences?: Preferences;
-  /** Of its own boxes, where the distribution has brought it along. Without one it is the desktop's. */
+  /**
+   * The language of the browser's own dialogs, if the distribution has installed it. The desktop's language if left
+   * out.
+   */
   language?: string;
-  /** Lets us add extensions of our own. */
+  /** Allows the client to add its own extensions. */
   hasExtensions?: boolean;
-  /** Opens the debugging port on loopback, for tests that look into the windows. */
+  /** Opens the debugging port on loopback, by which tests look into the windows. */
   debuggingPort: boolean;
-  /** Beside the variables of this process. */
+  /** Added to the variables of this process. */
   env?: NodeJS.ProcessEnv;
 }
 
 export interface BrowserEnd extends Failure {
-  /** By whoever ends the display, or the session on it. */
+  /** True if the end of the display or session has ended the browser. */
   wasAsked: boolean;
 }
 
@@ -125,22 +130,22 @@ export interface Browser extends BrowserProcess {
 }
 
 /**
- * KDE has GTK load modules that follow the desktop's colours, and the browser dies of them when these change. GTK looks
- * here first, and finds under their names what it cannot load.
+ * KDE makes GTK load modules that follow the desktop's colours, and the browser crashes in them when the colours
+ * change. GTK looks in this folder first, and finds files of the same names that it cannot load.
  */
 const GTK_PATH = [join(import.meta.dirname, "gtk"), process.env.GTK_PATH].filter(Boolean).join(":");
 
 const PROGRAM = process.env.KELVO_BROWSER ?? "chromium";
 const AS_ROOT = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
 
-/** A browser that is driven by the thread that starts it. */
+/** Starts a browser that is driven by the calling thread. */
 export function startBrowser(options: BrowserOptions): Browser {
   const browser = launchBrowser(options, ["pipe", "pipe"]);
   const [, , , toBrowser, fromBrowser] = browser.process.stdio;
   return { ...browser, devtools: new DevTools(toBrowser as Writable, fromBrowser as Readable) };
 }
 
-/** `pipes`: where it reads its orders, and where it writes its answers. */
+/** `pipes`: from the first the browser reads its commands, and to the second it writes its answers. */
 export function launchBrowser(options: BrowserOptions, pipes: ["pipe", "pipe"] | [number, number]): BrowserProcess {
   const { profileDir, firstPage, switches, preferences, language, hasExtensions, debuggingPort, env } = options;
   endLeftover(profileDir);
@@ -180,11 +185,12 @@ export function launchBrowser(options: BrowserOptions, pipes: ["pipe", "pipe"] |
 }
 
 /**
- * A further start hands its address to the browser that runs, and ends. Should that one be just ending, the new one
- * runs itself: then it goes with its pipe, which is ours.
+ * Starts the browser again with an address. This process passes the address to the running browser and ends. If that
+ * one is just ending, the new process would become the browser itself; then it ends when its pipe closes.
  */
 export function openAnotherWindow(profileDir: string, address: string): ChildProcess {
-  // Else it may ask for a key ring of the desktop, and put the distribution's first settings in the place of ours.
+  // Without these switches it may ask for a key ring of the desktop, and replace our settings by the distribution's
+  // first ones.
   const quiet = ["--ozone-platform=x11", "--password-store=basic", "--no-first-run"];
   const args = ["--remote-debugging-pipe", `--user-data-dir=${profileDir}`, ...quiet, ...AS_ROOT];
   const stdio: StdioOptions = ["ignore", "ignore", "ignore", "pipe", "pipe"];
@@ -192,8 +198,8 @@ export function openAnotherWindow(profileDir: string, address: string): ChildPro
 }
 
 /**
- * A browser whose host was killed may still be on its way out. It would take our start for a second window of its
- * own, so it has to be gone first.
+ * Ends the browser of a client that was killed. If it were still running, it would take our start for a request to open
+ * a second window.
  */
 function endLeftover(profileDir: string) {
   const lock = join(profileDir, "SingletonLock");
@@ -203,14 +209,16 @@ function endLeftover(profileDir: string) {
     try {
       process.kill(pid, "SIGKILL");
     } catch {
-      // it has just gone by itself
+      // it has ended meanwhile
     }
     while (readText(`/proc/${pid}/cmdline`)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5);
   }
   removeLocks(profileDir);
 }
 
-/** A browser that was killed leaves them in its profile, and in a temporary folder that holds nothing else. */
+/**
+ * Removes the locks that a killed browser leaves in its profile, and in a temporary folder that contains nothing else.
+ */
 function removeLocks(profileDir: string) {
   const socket = readLink(join(profileDir, "SingletonSocket"));
   const folders = socket ? [profileDir, dirname(socket)] : [profileDir];
@@ -218,7 +226,7 @@ function removeLocks(profileDir: string) {
     for (const folder of folders) for (const name of LOCKS) rmSync(join(folder, name), { force: true });
     if (socket) rmdirSync(dirname(socket));
   } catch {
-    // the machine has emptied its temporary folder since
+    // the temporary folder has been emptied since
   }
 }
 
@@ -226,7 +234,7 @@ export function isBrowserOf(profileDir: string, pid: number): boolean {
   return readText(`/proc/${pid}/cmdline`)?.includes(profileDir) === true;
 }
 
-/** They hold from this start on, also in a profile of an earlier version, or one that has lost them. */
+/** Written at each start, because the profile can belong to an earlier version or have lost its settings. */
 function writePreferences(profileDir: string, given: Preferences = {}) {
   const file = join(profileDir, PREFERENCES_FILE);
   const kept = readPreferences(file);
@@ -238,7 +246,7 @@ function writePreferences(profileDir: string, given: Preferences = {}) {
   writeFileSync(file, JSON.stringify(preferences));
 }
 
-/** Nothing before the first start, and when a full disk or a power cut has left half a file. */
+/** Undefined before the first start, and if a full disk or a power failure has left an incomplete file. */
 function readPreferences(file: string): Preferences | undefined {
   try {
     return JSON.parse(readText(file) ?? "");

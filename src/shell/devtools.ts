@@ -96,7 +96,7 @@ interface Commands {
     params: {
       expression: string;
       contextId?: number;
-      /** In its place: another process may use the same number later. */
+      /** Used instead of `contextId`, whose number another process can use again later. */
       uniqueContextId?: string;
       userGesture?: boolean;
       returnByValue?: boolean;
@@ -144,7 +144,7 @@ export interface BrowserCookie {
   httpOnly: boolean;
   sameSite?: string;
   expires: number;
-  /** It ends with the browser. */
+  /** The cookie is deleted when the browser ends. */
   session: boolean;
 }
 
@@ -153,7 +153,7 @@ export interface TargetInfo {
   type: string;
   title: string;
   url: string;
-  /** The page that has opened it. */
+  /** The page that has opened this one. */
   openerId?: string;
 }
 
@@ -161,7 +161,7 @@ export interface FrameInfo {
   id: string;
   parentId?: string;
   url: string;
-  /** What it was to show instead of the browser's own page about a failure. */
+  /** The address that could not be loaded, if the browser shows its own page about the failure. */
   unreachableUrl?: string;
 }
 
@@ -176,12 +176,12 @@ export interface PausedRequest {
   resourceType: string;
   request: {
     url: string;
-    /** With its "#". */
+    /** Includes the "#". */
     urlFragment?: string;
     method: string;
     headers: Record<string, string>;
     postData?: string;
-    /** In base 64; files are left out. */
+    /** Encoded in base64, without files. */
     postDataEntries?: { bytes?: string }[];
   };
   responseStatusCode?: number;
@@ -212,7 +212,7 @@ interface Events {
     url: string;
     disposition: "currentTab" | "newTab" | "newWindow" | "download";
   };
-  /** Features as a page may name them: "width=400". */
+  /** The features as the page has written them, such as "width=400". */
   "Page.windowOpen": { url: string; windowName: string; windowFeatures: string[] };
   "Page.fileChooserOpened": { mode: "selectSingle" | "selectMultiple"; backendNodeId?: number };
   "Page.javascriptDialogOpening": {
@@ -260,7 +260,7 @@ export class DevTools {
 
   constructor(toBrowser: Writable, fromBrowser: Readable) {
     this.#toBrowser = toBrowser;
-    toBrowser.on("error", () => {}); // the browser's end is noticed by its exit
+    toBrowser.on("error", () => {}); // the end of the browser is noticed by the exit of its process
     fromBrowser.on("error", () => {});
     fromBrowser.on("data", (data: Buffer) => this.#receive(data));
     fromBrowser.on("close", () => this.#end());
@@ -278,7 +278,7 @@ export class DevTools {
     });
   }
 
-  /** One listener an event: the shell has one place for each. */
+  /** Each event has a single listener, because each is handled in one place. */
   on<Name extends keyof Events>(name: Name, listener: (params: Events[Name], sessionId: string | undefined) => void) {
     this.#listeners.set(name, listener);
   }
@@ -307,7 +307,7 @@ export class DevTools {
     else answer.resolve(message.result as never);
   }
 
-  /** The browser never answers what a page was still asked when it closed. */
+  /** Fails the commands that a page had not answered when it closed, because the browser never answers them. */
   #giveUp({ sessionId }: { sessionId: string }) {
     for (const [id, question] of this.#answers) {
       if (question.sessionId !== sessionId) continue;

@@ -7,19 +7,19 @@ import { type BrowserProcess, launchBrowser } from "./browserProcess.ts";
 import type { BrowserPipes, WorkerOptions } from "./protocol.ts";
 
 export interface OwnBrowser extends BrowserProcess {
-  /** For the thread that drives it. */
+  /** For the thread that drives the browser. */
   pipes: BrowserPipes;
 }
 
-/** The browser of foreign pages has none of these: any page there would get the screen unasked. */
+/** Only for the client's own browser. With these switches, any foreign page could record the screen without asking. */
 const FOR_CALLS = [
-  "--allow-loopback-in-peer-connection", // without any network there is no other address
-  "--auto-select-screen-capture-source", // the first screen, without a question; never a window or a page
+  "--allow-loopback-in-peer-connection", // without a network there is no other address
+  "--auto-select-screen-capture-source", // takes the first screen without asking, never a window or a page
 ];
 
 /**
- * The browser of this client. It takes longest to start, so it is on its way before anything is loaded that only has
- * to be there when it is: the thread that drives it, too.
+ * Starts the browser of this client. It takes longer than everything else, so this comes before other modules are
+ * loaded, even the thread that drives it.
  */
 export function startOwnBrowser(options: WorkerOptions): OwnBrowser {
   const { orders, answers } = makePipes();
@@ -27,7 +27,7 @@ export function startOwnBrowser(options: WorkerOptions): OwnBrowser {
     {
       ...options,
       switches: [...options.switches, ...FOR_CALLS, ...options.callDevices.switches],
-      // An address of our own from the start: otherwise later windows would show an address bar.
+      // The first page has one of our addresses, because otherwise later windows would show an address bar.
       firstPage: `${PAGE_ORIGIN}${KEEPER_PATH}`,
       env: ownFolders(options),
     },
@@ -37,10 +37,13 @@ export function startOwnBrowser(options: WorkerOptions): OwnBrowser {
   return { ...browser, pipes: { toBrowser: orders.writing, fromBrowser: answers.reading } };
 }
 
-/** Without a folder of its own the browser would use that of the person's own one, and obey the settings there. */
+/** Without a folder of its own, the browser would use the one of the person's browser and its settings. */
 export const ownFolders = ({ crashDir }: WorkerOptions) => ({ BREAKPAD_DUMP_LOCATION: crashDir });
 
-/** Those that Node makes for a process can only be used by the thread that has started it. */
+/**
+ * Makes the pipes by hand, because those that Node makes for a process can only be used by the thread that has started
+ * it.
+ */
 function makePipes() {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-pipes-"));
   const [orders, answers] = [join(folder, "orders"), join(folder, "answers")];
@@ -51,7 +54,7 @@ function makePipes() {
 }
 
 function openPipe(file: string) {
-  const both = openSync(file, "r+"); // else each end would wait for the other
+  const both = openSync(file, "r+"); // otherwise each end would wait until the other one is opened
   const ends = { reading: openSync(file, "r"), writing: openSync(file, "w") };
   closeSync(both);
   return ends;

@@ -24,7 +24,7 @@ const TYPES: Record<string, string> = {
   ".webm": "video/webm",
 };
 
-/** No page of ours runs a script from elsewhere, opens browser windows, or lets itself be shown in another's frame. */
+/** Our pages may not run scripts from elsewhere, open browser windows, or be shown in frames of other pages. */
 const CONTENT_POLICY = [
   "default-src 'self'",
   "style-src 'self' 'unsafe-inline'",
@@ -36,7 +36,10 @@ const CONTENT_POLICY = [
   "sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads",
 ].join("; ");
 
-/** A page that is loaded again finds its files in memory. The browser stores none of them for its next start. */
+/**
+ * Lets a page that is loaded again take its files from the browser's memory. They are not stored on disk for the next
+ * start.
+ */
 const UNCHANGING = "max-age=31536000, immutable";
 
 export interface PageFile {
@@ -57,7 +60,7 @@ export async function readPageFile(folder: string, path: string): Promise<PageFi
     ...(extname(path) === ".html" ? { "Content-Security-Policy": CONTENT_POLICY } : { "Cache-Control": UNCHANGING }),
   };
   try {
-    // `normalize` on an absolute path leaves no way out of the folder.
+    // `normalize` on an absolute path removes every "..", so that the path stays inside the folder.
     return { code: 200, headers, body: await readFile(join(folder, normalize(decodeURIComponent(path)))) };
   } catch {
     return NOT_FOUND;
@@ -65,18 +68,21 @@ export async function readPageFile(folder: string, path: string): Promise<PageFi
 }
 
 const PART = 1024 * 1024;
-/** The browser would take four bytes for each, be the file ever so small. */
+/** Larger pictures are not shown, because the browser needs four bytes for each pixel, however small the file is. */
 const MOST_PIXELS = 1e8;
 
-/** What an element of a page can show of the files that the client keeps on this machine. */
+/** The kinds of local files that an element of a page can show. */
 export type Shown = "Image" | "Media";
 
-/** Whatever a page asks for, nothing outside `folder` is read. `range`: the part of a sound or video it wants. */
+/**
+ * Reads a file inside `folder`, and none outside of it whatever a page asks for. `range`: the requested part of a sound
+ * or video.
+ */
 export async function readLocalFile(folder: string, path: string, shown: Shown, range = ""): Promise<PageFile> {
   const type = TYPES[extname(path).toLowerCase()] ?? "";
   if (!(shown === "Image" ? /^image/ : /^(audio|video)/).test(type)) return NOT_FOUND;
   try {
-    // Links are followed first, so that none leads out.
+    // Resolves symbolic links first, so that none leads out of the folder.
     const root = await realpath(folder);
     const file = await realpath(decodeURIComponent(path.slice(LOCAL_PATH.length)));
     if (!file.startsWith(root + sep)) return NOT_FOUND;
@@ -85,7 +91,7 @@ export async function readLocalFile(folder: string, path: string, shown: Shown, 
       "Content-Security-Policy": "default-src 'none'; style-src 'unsafe-inline'",
       "Cross-Origin-Resource-Policy": "same-origin",
       "X-Content-Type-Options": "nosniff",
-      // The browser's own store would keep it for the next person.
+      // Otherwise the browser would store the file, and the next person who signs in could find it there.
       "Cache-Control": "no-store",
     };
     if (shown === "Media") return await readPart(file, headers, Number(/^bytes=(\d+)-/.exec(range)?.[1] ?? 0));
@@ -96,7 +102,10 @@ export async function readLocalFile(folder: string, path: string, shown: Shown, 
   }
 }
 
-/** Less than the player asks for: it comes again for the next part, and no video ever fills the memory. */
+/**
+ * Answers with less than the player has asked for, so that a large video never fills the memory. The player asks for
+ * the next part itself.
+ */
 async function readPart(path: string, headers: PageFile["headers"], from: number): Promise<PageFile> {
   const file = await open(path);
   try {
@@ -113,11 +122,11 @@ async function readPart(path: string, headers: PageFile["headers"], from: number
 }
 
 async function isTooLarge(picture: Buffer): Promise<boolean> {
-  const { imageSize } = await import("image-size"); // the start does without it
+  const { imageSize } = await import("image-size"); // loaded on demand to keep the start short
   try {
     const { width, height } = imageSize(picture);
     return width * height > MOST_PIXELS;
   } catch {
-    return false; // the browser may know it
+    return false; // the browser may still know the format
   }
 }

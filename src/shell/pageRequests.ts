@@ -11,9 +11,9 @@ const FORBIDDEN: PageFile = { code: 403, headers: {}, body: Buffer.alloc(0) };
 
 export type PageRequests = ReturnType<typeof serveRequests>;
 
-/** Answers what pages load: files, and questions for which they stand still. */
+/** Answers the requests of pages: files, and synchronous questions. */
 export function serveRequests(devtools: DevTools, { pagesDir, localDir }: WorkerOptions) {
-  /** Pages of windows that are still being opened: their first document waits until the host can hear them. */
+  /** Pages of windows that are being opened. Their first document waits until the host can receive messages from it. */
   const waitingDocuments = new Map<string, PromiseWithResolvers<void>>();
   const waitingPages = new Map<number, string>();
   let lastRequest = 0;
@@ -28,8 +28,9 @@ export function serveRequests(devtools: DevTools, { pagesDir, localDir }: Worker
     const { origin, pathname } = new URL(request.url);
     const ownWindow = pageOfTarget(frameId);
     if (origin !== PAGE_ORIGIN) {
-      // Only documents of other origins come here. Our own windows never leave our pages.
-      devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {}); // it was given up
+      // Only documents of other origins get here. Our own windows never leave our pages.
+      // the page has given the request up
+      devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {});
     } else if (pathname === SYNCHRONOUS_PATH) {
       if (!ownWindow || request.method !== "POST") return answer(requestId, FORBIDDEN);
       const number = ++lastRequest;
@@ -63,11 +64,11 @@ export function serveRequests(devtools: DevTools, { pagesDir, localDir }: Worker
         responseHeaders,
         body: body.toString("base64"),
       })
-      .catch(() => {}); // the page has gone meanwhile
+      .catch(() => {}); // the page has closed meanwhile
   }
 
   return {
-    /** The host hears the page from now on. */
+    /** Lets the page load, because the host can receive its messages now. */
     letLoad(target: string) {
       documentOf(target).resolve();
       waitingDocuments.delete(target);

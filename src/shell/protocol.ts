@@ -20,38 +20,44 @@ export interface WindowOrders {
   moveTop: [];
   standAbove: [owner: WindowId];
   setVisibleOnAllWorkspaces: [];
-  /** Answered with true as soon as the page has time. */
+  /** Answered with true as soon as the page is not busy. */
   isResponding: [question: number];
   setSkipTaskbar: [on: boolean];
   setAttention: [on: boolean];
   setBounds: [bounds: Partial<Bounds>];
   roundCorners: [radius: number];
   setSizeLimits: [minimum: Size | undefined, maximum: Size | undefined];
-  /** Until the pointer's button is up. With edges the window is stretched, without it is moved. */
+  /** Moves the window with the pointer until the button is released, or with `edges` changes its size. */
   followPointer: [held: Point, edges?: Edges];
-  /** Until the button is up. */
+  /** Ends when the button is released. */
   dragFile: [file: DraggedFile];
   navigate: [url: string];
   reload: [];
   destroy: [];
   /** Answered with the picture as PNG in base64, or nothing. */
   capture: [question: number, area: Bounds];
-  /** Without a given picture X is asked for one. Answered with the reason why there is none, or nothing. */
+  /**
+   * Holds a picture of the screen for the page: the given one, or one taken by X. Answered with the reason if that
+   * fails, otherwise with nothing.
+   */
   holdScreen: [question: number, what: Display["id"] | Uint8Array];
   /** Answered with the window system's own name for the window. */
   askHandle: [question: number];
-  /** Answered with the path of a file that the page holds out, or the empty text. */
+  /** Answered with the path of a file that the page has, or an empty text. */
   askPath: [question: number, file: number];
   /** Answers a page's file field. */
   setFiles: [field: number, files: string[]];
-  /** Shows the window as a menu, or changes what of it is seen. */
+  /** Shows the window as a menu, or changes its visible part. */
   showMenu: [place: MenuPlace];
   takeInMenu: [];
   bindKeys: [accelerators: string[]];
   edit: [role: EditRole];
   /** `text`: what the page's channel reads. */
   send: [text: string];
-  /** For the document that asked: the window may show another one by now, and a frame inside it may have asked. */
+  /**
+   * Sent to the document that has asked, which can be in a frame, or may have been replaced in its window by another
+   * one.
+   */
   answer: [document: number, text: string];
 }
 
@@ -78,7 +84,7 @@ export interface FileField {
   id: number;
   multiple: boolean;
   folder: boolean;
-  /** As the page wrote it. */
+  /** The value of the field's attribute `accept`. */
   accept: string;
 }
 
@@ -99,7 +105,7 @@ export interface Reports {
   closed: [id: WindowId];
   pageGone: [id: WindowId, reason: string];
   loadFailed: [id: WindowId, url: string, reason: string];
-  /** `document` has to be named with the answer. */
+  /** The answer has to name the same `document`. */
   fromPage: [id: WindowId, from: SenderKind, document: number, text: string];
   synchronous: [id: WindowId, from: SenderKind, request: number, text: string];
   menuLeft: [];
@@ -114,20 +120,20 @@ export type OrderMessage =
   | { [Name in keyof WindowOrders]: { window: WindowId; order: Name; args: WindowOrders[Name] } }[keyof WindowOrders];
 export type ReportMessage = { [Name in keyof Reports]: { report: Name; args: Reports[Name] } }[keyof Reports];
 
-/** What a page's channel tells the host. */
+/** What the channel of a page sends to the host. */
 export type FromPage =
-  | { name: string; args: unknown[] } // one way
+  | { name: string; args: unknown[] } // without an answer
   | { request: number; name: string; args: unknown[] };
 
-/** Camera and microphone. */
+/** The camera and microphone for calls. */
 export interface CallDevices {
   /** Our pages may use them. */
   areAllowed: boolean;
-  /** For others than those of the machine. */
+  /** For other devices than those of the machine. */
   switches: string[];
 }
 
-/** Open files of this process. */
+/** File descriptors of this process. */
 export interface BrowserPipes {
   toBrowser: number;
   fromBrowser: number;
@@ -142,7 +148,7 @@ export interface WorkerOptions {
   profileDir: string;
   crashDir: string;
   pagesDir: string;
-  /** Pages may show the pictures in it, and play what can be played. */
+  /** The folder whose pictures, sounds and videos pages may show. */
   localDir: string;
   switches: string[];
   callDevices: CallDevices;

@@ -19,7 +19,7 @@ interface NewWindow {
   window: Promise<XWindow>;
 }
 
-/** A page that has been loaded with its script has told long before that it can hear. */
+/** A page that was loaded together with its script reports much earlier that it can receive messages. */
 const DEAF_AFTER_MS = 3000;
 
 interface Surroundings {
@@ -31,19 +31,24 @@ interface Surroundings {
   displays(): Promise<Display[]>;
 }
 
-/** How windows come and go. */
+/** Opens and closes windows. */
 export function createWindowLife({ devtools, system, requests, profileDir, permissions, displays }: Surroundings) {
   // ---------- Opening ----------
 
-  /** The one that the browser starts with. The first window asked for is made of it: another would cost time. */
+  /**
+   * The window with which the browser starts. It becomes the first window that is asked for, because opening another
+   * one takes time.
+   */
   let startWindow: Promise<NewWindow> | undefined;
-  /** Never shown. All later windows are opened from it, which is quicker than by the browser's own command. */
+  /**
+   * A page that is never shown. All later windows are opened by it, which is quicker than the browser's own command.
+   */
   let keeper: NewWindow | undefined;
   let keeperStart: ChildProcess | undefined;
   let nextTarget: ((target: string) => void) | undefined;
-  /** One after the other: the next window that appears belongs to the next page that appears. */
+  /** Windows are opened one after the other, so that a new window and a new page can be matched by their order. */
   let lastOpening: Promise<void> = Promise.resolve();
-  /** Orders for a window wait until it is there. */
+  /** Commands for a window wait until it exists. */
   const openings = new Map<WindowId, Promise<void>>();
 
   const isBrowser = (pid: number) => isBrowserOf(profileDir, pid);
@@ -79,8 +84,8 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
     const made = await newWindow(() => {
       keeperStart = openAnotherWindow(profileDir, `${PAGE_ORIGIN}${KEEPER_PATH}`);
     });
-    await devtools.send("Page.enable", {}, made.session); // answered once its page is there
-    await made.window; // the next one would be expected in its place
+    await devtools.send("Page.enable", {}, made.session); // answered once the page of the window exists
+    await made.window; // otherwise the next window would be taken for this one
     return made;
   }
 
@@ -107,19 +112,21 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
       mayClose: false,
     };
     pages.set(id, page);
-    // The browser takes these in at once, but answers them only after the document that waits for them. A page that
-    // hangs from the start never lets it answer, and other windows may not wait for that.
+    // The browser accepts these commands at once, but answers them only after the document that waits for them. They
+    // are not awaited, because a page that hangs from the start would hold up all other windows.
     Promise.all([
       devtools.send("Page.enable", {}, session),
       devtools.send("Page.setInterceptFileChooserDialog", { enabled: true }, session),
-      // In this turn: a document that comes between the two would otherwise lack the binding, and its script fail.
+      // Sent together, because a document that is created between the two would lack the binding, and its script would
+      // fail.
       devtools.send("Runtime.enable", {}, session),
       devtools.send("Runtime.addBinding", { name: TO_HOST }, session),
     ]).catch(() => {}); // the window has closed meanwhile
     const arriving = started && navigate(page, address);
-    // All others are refused from now on. It takes the browser a while, so the first page is on its way already.
+    // Refuses all other permissions from now on. This takes the browser a while, so the first page is already being
+    // loaded.
     if (started) devtools.send("Browser.grantPermissions", { origin: PAGE_ORIGIN, permissions }).catch(() => {});
-    Promise.resolve(arriving) // until then the browser would tell when its own empty page was painted
+    Promise.resolve(arriving) // until then the browser would report the painting of its own empty page
       .then(() => devtools.send("Page.setLifecycleEventsEnabled", { enabled: true }, session))
       .catch(() => {});
     requests.letLoad(target);
@@ -148,7 +155,7 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
     if (page?.target === frameId) page.goesTo = url;
   });
 
-  /** A page asks before it is left: because it goes elsewhere, or because its window shall close. */
+  /** The event "beforeunload": the page is about to be left, or its window to be closed. */
   devtools.on("Page.javascriptDialogOpening", async ({ type }, session) => {
     const page = pageOfSession(session);
     const goesTo = page?.goesTo;
@@ -168,13 +175,13 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
 
   const revived = new WeakSet<Page>();
 
-  /** On a very busy machine a page may come without its script. Nothing in its window would answer, for good. */
+  /** On a very busy machine a page can be loaded without its script, and would never answer. It is loaded again. */
   async function reviveDeaf(page: Page) {
     if (page.canHear || pages.get(page.id) !== page || revived.has(page)) return;
     const question = { expression: "[document.readyState, location.href].join(' ')", returnByValue: true };
     const answer = await devtools.send("Runtime.evaluate", question, page.session).catch(() => undefined);
     const [state, url = ""] = String(answer?.result.value).split(" ");
-    if (page.canHear || state !== "complete") return; // it is being loaded anew
+    if (page.canHear || state !== "complete") return; // the page is still being loaded
     revived.add(page);
     report("loadFailed", page.id, url, "its script has not run");
     devtools.send("Page.reload", {}, page.session).catch(() => {}); // it has closed meanwhile
@@ -189,7 +196,7 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
     const page = pageOfTarget(targetId);
     if (page) report("pageGone", page.id, status);
     if (keeper?.target !== targetId) return;
-    keeper = undefined; // the next window makes another one
+    keeper = undefined; // the next window creates another one
     devtools.send("Target.closeTarget", { targetId }).catch(() => {});
   });
 
@@ -201,7 +208,7 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
   });
 
   return {
-    /** Ends with the session of the first page. */
+    /** Resolves with the session of the first page. */
     async start(): Promise<string> {
       startWindow = start();
       return (await startWindow).session;
@@ -209,7 +216,7 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
     open(id: WindowId, options: WindowOptions) {
       lastOpening = lastOpening
         .then(() => makeWindow(id, options))
-        .catch(() => report("closed", id)) // the browser has gone
+        .catch(() => report("closed", id)) // the browser has ended
         .finally(() => openings.delete(id));
       openings.set(id, lastOpening);
     },
@@ -220,9 +227,9 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
       page.goesTo = href;
       return navigate(page, page.goesTo);
     },
-    /** Of a page that has nothing else to do, if there is one. */
+    /** The session of a page without other work, if there is one. */
     idleSession: () => keeper?.session ?? pages.values().next().value?.session,
-    /** A keeper on its way would start the browser anew. */
+    /** A process that is still opening a window would start the browser again. */
     stopOpening: () => keeperStart?.kill("SIGKILL"),
   };
 }

@@ -19,13 +19,13 @@ import { createWindowLife } from "./windowLife.ts";
 import { WindowSystem } from "./windowSystem.ts";
 
 /**
- * Drives the browser and the window system. Both want answers within milliseconds, which the host's own thread could
- * not promise while it works.
+ * Drives the browser and the window system, in a thread of its own, because both need answers within milliseconds and
+ * the host's main thread can be busy.
  */
 
 const { options, pipes } = workerData as ShellThreadData;
 const fromBrowser = new Socket({ fd: pipes.fromBrowser, writable: false });
-fromBrowser.on("close", () => process.exit()); // the host hears of the browser's end by itself
+fromBrowser.on("close", () => process.exit()); // the host notices the end of the browser by itself
 const devtools = new DevTools(new Socket({ fd: pipes.toBrowser, readable: false }), fromBrowser);
 
 const system = await WindowSystem.connect({
@@ -55,7 +55,7 @@ const life = createWindowLife({
   requests,
   profileDir: options.profileDir,
   permissions: [
-    "clipboardSanitizedWrite", // what is copied by a menu is no press inside the page itself
+    "clipboardSanitizedWrite", // copying by a menu does not count as a click inside the page
     ...(options.callDevices.areAllowed ? ["audioCapture", "videoCapture"] : []),
   ],
   displays: () => displays,
@@ -66,7 +66,7 @@ followFileFields(devtools, (field, session) => {
   if (page) report("filesAsked", page.id, field);
 });
 
-// Their connections are made when the first file is dragged or copied.
+// Connected when the first file is dragged or copied.
 let drags: Promise<FileDrags> | undefined;
 let connectedClipboard: Promise<Clipboard> | undefined;
 
@@ -75,7 +75,7 @@ function clipboard(): Promise<Clipboard> {
   return connectedClipboard;
 }
 
-/** The same, with the first key. */
+/** Connected when the first key is bound. */
 let connectedKeys: Promise<HotKeys> | undefined;
 
 function hotKeys(): Promise<HotKeys> {
@@ -144,7 +144,7 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   takeInMenu: menus.takeInMenu,
   bindKeys: menus.bindKeys,
   edit: async ({ session }, role) => {
-    // The browser runs the command where the caret is, as for the keys that a person presses.
+    // The browser runs the command at the caret, as for keys that a person presses.
     await devtools.send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [role] }, session);
     await devtools.send("Input.dispatchKeyEvent", { type: "keyUp" }, session);
   },
@@ -171,13 +171,13 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
 };
 
 async function takeDisplay(wanted: Display["id"]): Promise<Buffer> {
-  const { takeScreenPicture } = await import("./screenPicture.ts"); // the start does without it
+  const { takeScreenPicture } = await import("./screenPicture.ts"); // loaded on demand to keep the start short
   const display = (await system.displays()).find(({ id }) => id === wanted);
   if (!display) throw new Error("The display has gone");
   return takeScreenPicture(display.bounds);
 }
 
-/** Our own pages keep their storage; they have no cookies. */
+/** Our own pages have no cookies, and keep their storage. */
 function quit() {
   life.stopOpening();
   devtools.send("Browser.close", {}).catch(() => {});
@@ -193,7 +193,7 @@ parentPort?.on("message", async (message: OrderMessage) => {
     const carryOut = windowOrders[message.order] as (page: Page, ...args: unknown[]) => unknown;
     if (page) await carryOut(page, ...message.args);
   } catch {
-    // the window or the browser has gone while the order was on its way
+    // the window or the browser has closed meanwhile
   }
 });
 

@@ -39,7 +39,7 @@ import { browser, options } from "./webBrowser.ts";
 import { followWishes, PERMISSIONS } from "./wishes.ts";
 import { createWrittenWindows } from "./writtenWindows.ts";
 
-/** Drives the browser of foreign pages. It has a thread of its own: whatever they do, our windows are served on time. */
+/** Drives the browser of foreign pages, in a thread of its own, so that these pages can never delay our windows. */
 
 const LOCAL_NETWORK = ["loopback-network", "local-network", "local-network-access"];
 const TOOLS_BOUNDS = { x: 80, y: 80, width: 1100, height: 760 };
@@ -65,11 +65,11 @@ const [system, shape, keyboard, atoms, { windowCalled, tellTitle, watch }] = awa
   internAtoms(client),
   followTitles(client, (window, title) => {
     const view = viewOfWindow(window);
-    // A window with a tool bar ends its title with the browser's name.
+    // In windows with a tool bar, the browser's name follows the title of the page.
     if (view) retitled(view, view.page?.barHeight ? title.replace(/ - [^-]+$/, "") : title);
   }),
 ]);
-// Nothing that this browser opens is seen before it lies in one of our windows.
+// Every window of this browser is hidden until it has been placed in one of our windows.
 system.newWindows.expectAll((pid) => isBrowserOf(options.profileDir, pid), watch);
 
 const viewIn = (region: Region) => [...views.values()].find((view) => view.region === region);
@@ -89,11 +89,14 @@ const regions = new Regions(
 );
 const refuse = (name: string, browserContextId?: string) =>
   devtools.send("Browser.setPermission", { permission: { name }, setting: "denied", browserContextId });
-/** Whatever serves this machine or its network is no page's business: nobody is asked. The rest a page has to wish for. */
+/**
+ * Refuses access to servers of this machine and its network without asking the person. Other permissions are refused
+ * until a page requests them.
+ */
 const refuseAll = (context?: string) =>
   Promise.all([
     ...PERMISSIONS.map((name) => refuse(name, context)),
-    ...LOCAL_NETWORK.map((name) => refuse(name, context).catch(ignore)), // not every browser has all
+    ...LOCAL_NETWORK.map((name) => refuse(name, context).catch(ignore)), // some browsers do not know all of these
   ]);
 await refuseAll();
 const wishes = followWishes(devtools);
@@ -153,15 +156,15 @@ const holdRequests = await judgeRequests({
   lentTo: frames.lentTo,
 });
 const changeProxy = createProxySetting(devtools);
-/** No page is asked for by another way than the one that was set. */
+/** Pages are only loaded once the proxy is set, so that no request bypasses it. */
 const hasProxy = askHost("proxy").then(setProxy);
-hasProxy.catch(ignore); // whoever loads a page hears of it
+hasProxy.catch(ignore); // a failure is reported when a page is loaded
 await devtools.send("Target.setDiscoverTargets", { discover: true });
 const { equipped } = targets;
 pageWindows = await createPageWindows({ devtools, windowCalled, equipped });
 await pageWindows.start();
 followLoading(devtools, (view) => {
-  // The document that had the screen has gone without a word.
+  // The document that filled the screen was replaced without leaving that state.
   if (view.fillsScreen) fillScreen(view, false);
   place(view);
 });
@@ -169,7 +172,7 @@ followLoading(devtools, (view) => {
 async function setProxy(proxy: WebProxy): Promise<void> {
   const isServer = proxy.mode === "server";
   await changeProxy(proxy).catch((error) => {
-    if (isServer) throw error; // else the browser has found none by itself
+    if (isServer) throw error; // otherwise this only means that the browser has found no proxy by itself
   });
   const mark = isServer ? proxy.mark : undefined;
   if (mark !== proxyMark) await holdRequests(mark !== undefined);
@@ -222,7 +225,7 @@ async function newPage(view: View): Promise<PageWindow> {
   return (await pageWindows?.take(context)) ?? Promise.reject(new Error("There is no browser"));
 }
 
-/** The page's part that wants the screen gets what our window has: that fills it. */
+/** Gives the page the size of our window, which fills the screen itself. */
 function fillScreen(view: View, isFull: boolean) {
   view.fillsScreen = isFull;
   regions.fillScreen(view.region, isFull);
@@ -231,11 +234,15 @@ function fillScreen(view: View, isFull: boolean) {
 
 function place(view: View) {
   const wanted = places.get(view.id);
-  // The browser's own page about a failure has buttons that lead past a bad certificate.
+  // While the browser shows its own page about a failure, the view is hidden, because that page has buttons that accept
+  // a bad certificate.
   if (wanted) regions.place(view.region, { ...wanted, isShown: wanted.isShown && view.shows !== "failure" });
 }
 
-/** As the browser does it. Many pages keep what somebody has written when they hear this. Gives whether it may be lost. */
+/**
+ * Sends the event "beforeunload" as the browser does, because many pages then save what was written. Returns whether
+ * something may be lost.
+ */
 const BEFORE_LEAVING = `(() => {
   const event = document.createEvent("BeforeUnloadEvent");
   event.initEvent("beforeunload", false, true);
@@ -243,7 +250,7 @@ const BEFORE_LEAVING = `(() => {
   return navigator.userActivation.hasBeenActive && (event.defaultPrevented || event.returnValue !== "");
 })()`;
 
-/** A page that hangs is not waited for. */
+/** Does not wait for a page that hangs. */
 async function tellOfClosing(view: View): Promise<boolean> {
   view.closedAt = view.uses;
   const isOfPage = (session: string) => view.page !== undefined && targets.pageOf(session) === view.page.target;
@@ -267,7 +274,7 @@ const operations: {
     view.loads = { ...how, headers, url };
     view.hasLeft = false;
     const forget = how.storage && (await handOver(devtools, session, how.storage));
-    // Along with a redirect to another site goes no more of it than its origin.
+    // If the address redirects to another site, that site only gets the origin of the referrer.
     await devtools.send("Page.navigate", { url, referrer, referrerPolicy: "strictOriginWhenCrossOrigin" }, session);
     await forget?.();
   },
@@ -296,7 +303,7 @@ const operations: {
   cookies: async (view) => (view.options.session === "signIn" ? sideSessions.cookiesOf(view) : []),
   drag: async (_, session, step, place, { files, text }) => {
     const items = text === undefined ? [] : [{ mimeType: "text/plain", data: text }];
-    // A page that may do nothing with what is dropped hears that it has left.
+    // With an empty mask the browser tells the page that the pointer has left it.
     const data = { items, files, dragOperationsMask: step === "dragLeave" ? TO_NOTHING : TO_COPY };
     const steps = step === "dragEnter" || step === "dragOver" ? [step] : (["dragOver", "drop"] as const);
     for (const type of steps) await devtools.send("Input.dispatchDragEvent", { type, ...place, data }, session);
@@ -312,7 +319,7 @@ const operations: {
     openings.delete(view.id);
     endVisit(view);
     const told = view.closedAt !== view.uses && tellOfClosing(view);
-    // At once, however long the page takes to end.
+    // Hidden at once, however long the page takes to end.
     regions.close(view.region);
     await told;
     if (view.options.session !== "webview") await sideSessions.end(view);
@@ -330,12 +337,12 @@ async function operate(id: WebViewId, [name, ...args]: AnyWebViewOperation): Pro
   const view = await openings.get(id);
   if (!view) throw new Error("The view has gone");
   const session = view.page?.session ?? (await givePage(view));
-  // What was left out has crossed as null.
+  // Arguments that were left out arrive as null.
   const given = args.map((arg) => arg ?? undefined);
   return (operations[name] as (...args: unknown[]) => Promise<unknown>)(view, session, ...given);
 }
 
-/** The window in which it lies now may close at once. */
+/** Moves the page into another window of ours, because the present one may close at once. */
 async function move(id: WebViewId, ours: XWindow) {
   const view = await openings.get(id);
   if (!view) throw new Error("The view has gone");
@@ -399,7 +406,7 @@ devtools.on("Target.targetCrashed", ({ targetId }) => {
   if (!view) return pageWindows?.crashed(targetId).catch(ignore);
   view.shows = "failure";
   place(view);
-  // It would never answer again, not even when it has to load something. The next order gets a new one.
+  // This page would never answer again, not even to load another address. The next command opens a new one.
   view.page = undefined;
   devtools.send("Target.closeTarget", { targetId }).catch(ignore);
   tell(view, "crashed");
@@ -409,6 +416,6 @@ parentPort?.on("message", async ({ order, args }: WebOrderMessage) => {
   try {
     await (orders[order] as (...args: unknown[]) => unknown)(...args);
   } catch {
-    // the view or the browser has gone while the order was on its way
+    // the view or the browser has closed meanwhile
   }
 });

@@ -1,1 +1,1 @@
-// What has to be done here the host says by the debugging pipe: only an extension may change the proxy of a browser that runs.
+// Sets the proxy. Only an extension can change it in a running browser, so the host calls it by the debugging pipe.
