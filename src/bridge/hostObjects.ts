@@ -3,7 +3,7 @@ import type { Bounds, Display, Point } from "./geometry.ts";
 import type { WindowId } from "./ids.ts";
 import type { CardHiding, CardSize } from "./profileCard.ts";
 
-/** What pages may ask of windows: of their own, the main window, or any whose id they have. */
+/** Methods that pages may call on windows: on their own, the main window, or any whose id they have. */
 export interface PageWindow {
   isVisible(): boolean;
   isFocused(): boolean;
@@ -23,28 +23,28 @@ export interface PageWindow {
   showInactive(): void;
   hide(): void;
   focus(): void;
-  /** For a person who has asked for this window: hidden, minimised or on another workspace, it comes before them. */
+  /** Shows the window to a person who has asked for it, even if it is hidden, minimised or on another workspace. */
   present(): void;
   minimize(): void;
   maximize(): void;
   unmaximize(): void;
   setFullScreen(on: boolean): void;
-  /** On the primary display, unless its own is asked for. */
+  /** Centres the window on the primary display, or on its own one. */
   center(on?: "primary" | "own"): void;
   setBounds(bounds: Partial<Bounds>): void;
   setSize(width: number, height: number): void;
   setPosition(x: number, y: number): void;
   setMinimumSize(width: number, height: number): void;
   setResizable(resizable: boolean): void;
-  /** For windows without a frame of their own; keeps their corners through every change of size. */
+  /** For windows without a frame. The corners stay round when the size changes. */
   roundCorners(radius: number): void;
   setAlwaysOnTop(on: boolean): void;
   moveTop(): void;
   loadURL(url: string): void;
   reload(): void;
-  /** Asks first: a listener of "close" may refuse. */
+  /** Closes the window unless a listener of "close" refuses. */
   close(): void;
-  /** Does not ask. */
+  /** Closes the window without asking. */
   destroy(): void;
 }
 
@@ -61,7 +61,7 @@ export interface CardWindow {
   isProfileWinShow(): boolean;
   isProfileWinFocused(): boolean;
   getProfileWinId(): WindowId | undefined;
-  /** The window from which the card was opened: what cannot be said on the card is said there. */
+  /** The window from which the card was opened. It shows messages for which the card has no room. */
   getPreviousWinId(): WindowId | undefined;
   reSizeProfileWin(size: CardSize): Promise<void>;
   foucsOrblue(isFocused: boolean): void;
@@ -70,7 +70,7 @@ export interface CardWindow {
   close(type: WindowType): void;
 }
 
-/** Objects of the host whose methods pages call by name, each by the request that reaches it. */
+/** Objects of the host whose methods pages call by name, each with its request. */
 export interface HostObjects {
   invoke_current_window: PageWindow;
   invoke_main_window: PageWindow;

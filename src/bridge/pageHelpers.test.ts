@@ -74,7 +74,7 @@ test.each<[string, Parameters<typeof helpers.ipcOnWithReturn<typeof QUESTION>>[1
   const sent: unknown[][] = [];
   ask.mockImplementation((name, args) => {
     if (name === "get_curWinId") return 3;
-    // The other window is this one: the host hands the message back.
+    // This window is the other one too: the host sends the message back.
     const [id, message, ...rest] = args as [number, string];
     sent.push([id, message]);
     page.deliver(message, ...rest);

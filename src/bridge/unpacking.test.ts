@@ -2,7 +2,7 @@ import { deflateSync } from "node:zlib";
 import { expect, test, vi } from "vitest";
 import { unpackingInOrder } from "./unpacking.ts";
 
-// Pages have both, the tests' runtime neither.
+// Browsers have both functions, but not the runtime of the tests.
 Uint8Array.fromBase64 ??= (text) => Buffer.from(text, "base64");
 vi.stubGlobal("reportError", vi.fn());
 

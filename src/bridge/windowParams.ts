@@ -21,19 +21,19 @@ import type { WindowOption } from "./windowOption.ts";
 import type { MovedWorkbench, WorkbenchTag } from "./workbench.ts";
 
 export type Nothing = Record<string, never>;
-/** These come by way of an address. */
+/** Parameters that are passed in an address, where all values are texts. */
 export type AsTexts<Params> = {
   [Field in keyof Params]: Params[Field] extends string | undefined ? Params[Field] : string;
 };
 
-/** What each window is opened with, by the page that it shows: its component gets this as `params`. */
+/** The parameters of each window, by the page that it shows. The page's component gets them as `params`. */
 export interface WindowParams {
   about: Nothing;
   setting: Nothing;
   loginSetting: {
-    /** 1: a new server is set by hand. */
+    /** 1: the server is set by hand. */
     type?: number;
-    /** Who waits for the server instead of being signed out. */
+    /** The page that waits for the new server. Without it, the person is signed out. */
     from?: string;
   };
   /** The person's own profile. */
@@ -47,21 +47,21 @@ export interface WindowParams {
   history: Nothing;
   favorite: Nothing;
   favoriteInfo: FavoriteMessage & {
-    /** For the title, where the favourite's conversation has no name. */
+    /** Used for the title if the favourite's conversation has no name. */
     conversationName_temp?: string;
   };
   /** A forwarded record, or several messages that were copied together. */
   sharehistorymsg: Partial<PageMessage>;
   imgPreview: Partial<Size> & {
     msg: PageMessage;
-    /** Goes on to the pictures of the whole conversation, not to `files`. */
+    /** The viewer can go on to the pictures of the whole conversation, instead of those in `files`. */
     isCoversation: boolean;
     files: PageMessage[];
   };
   readInfo: PageMessage;
   emotionPicker: { fromWinId: WindowId };
   trayMessage: Bounds & {
-    /** How many conversations wait. */
+    /** The number of conversations with unread messages. */
     trayNum: number;
     trayWinX: number;
     trayWinY: number;
@@ -70,13 +70,16 @@ export interface WindowParams {
   };
   tipsWin: {
     tips: string;
-    /** Of what the tip is about, on the screen. */
+    /** The place on the screen to which the tip belongs. */
     bounds?: Bounds;
     title?: string;
     winId: WindowId;
   };
 
-  /** Its window has the record: that of thousands of members takes its time on the way. */
+  /**
+   * Only the id, because the record of a group with thousands of members takes long to send. The window reads it
+   * itself.
+   */
   groupmanage: Pick<ConversationRecord, "conversationId">;
   modifynicknameingroup: { conversation: ConversationRecord; nickname: string };
   notice: {
@@ -120,14 +123,14 @@ export interface BrowserWinData {
   from?: BrowserFromType;
   tag?: WorkbenchTag | null;
   workbenchData?: MovedWorkbench | null;
-  /** It shares its window with no other page that is opened from elsewhere. */
+  /** The page does not share its window with pages opened from elsewhere. */
   isAlone?: boolean;
 }
 
 /** Name of the page that a window shows. */
 export type WindowRoute = keyof WindowParams;
 
-/** New members of a group that its owner or an administrator has to let in. */
+/** New members of a group whom its owner or an administrator has to accept. */
 interface AwaitedInvitation {
   conversationId: ConversationId;
   groupName: string;
@@ -141,7 +144,7 @@ interface AwaitedInvitation {
   ticket: string;
 }
 
-/** The message by which an open window hears that it was asked for again. Others only come to the front. */
+/** The message that tells an open window that it was asked for again. Windows without one only come to the front. */
 export const windowNews = {
   setting: "settingData",
   history: "ipc:history:searchKeyword",
@@ -168,16 +171,16 @@ export const windowNews = {
   browser: "browserWinData",
 } as const satisfies Partial<Record<WindowRoute, string>>;
 
-/** What these hear instead of new parameters. */
+/** Sent to these windows instead of new parameters. */
 export interface OtherNews {
   setting?: { refrshSaasInvite?: boolean };
-  /** What to search for. */
+  /** The text to search for. */
   history?: string;
   notice: { conv: ConversationRecord; type: "edit" | "view"; updateOptions: WindowOption };
-  /** Whom it is about stands in the store. */
+  /** Empty, because the person concerned is in the store. */
   inviteReason: "";
   caboraSelect: "";
-  /** A tab more. */
+  /** A further tab. */
   browser: BrowserWinData;
 }
 
@@ -185,7 +188,7 @@ export type NewsOf<Route extends WindowRoute> = Route extends keyof OtherNews
   ? NonNullable<OtherNews[Route]>
   : WindowParams[Route];
 
-/** The same by message: of a name that several windows share, each hears its own kind. */
+/** The same by the name of the message. Where several windows share a name, each gets its own parameters. */
 export type NewsMessages = {
   [Route in keyof typeof windowNews as (typeof windowNews)[Route]]: Route extends unknown
     ? [news: NewsOf<Route>]

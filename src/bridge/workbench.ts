@@ -8,17 +8,17 @@ export type AppId = number;
 /** An application of the organisation. */
 export interface WorkbenchApp {
   appId: AppId;
-  /** What web apps call their agent id. */
+  /** The id that web applications know as "agentid". */
   appOpenId: number;
   appName: string;
   name: string;
   description: string;
-  /** 1: it is shown with a picture of our own. */
+  /** 1: shown with a picture of the client. */
   appType: number;
   iconUrl: string;
-  /** Absolute path once it is on this machine, else empty. */
+  /** The absolute path of the downloaded icon, or empty. */
   iconRealUrl: string;
-  /** Empty for one that is used through its conversation. */
+  /** Empty for an application that is used in its conversation. */
   homeUrl: string;
   conversationId: ConversationId;
   /** 0 plain, 1 key figures, 2 a picture, 3 a list, 4 a web page */
@@ -26,23 +26,23 @@ export interface WorkbenchApp {
   customStyleInfo: { keyWord: KeyFigure[] };
   menu: AppMenuItem[];
 
-  // What pages add.
+  // Fields that pages add.
 
   groupId?: string;
   tagId?: string | AppId;
 }
 
 export interface KeyFigure {
-  /** What it counts. */
+  /** The name of the figure. */
   key: string;
   value: string;
-  /** The page that it leads to, or empty. */
+  /** The address of the page that opens on a click, or empty. */
   jumpUrl: string;
 }
 
 export interface AppMenuItem {
   name: string;
-  /** 1 asks the application for a message, 2 opens `url`, others are for phones. */
+  /** 1 asks the application for a message, 2 opens `url`, others only work on phones. */
   type: number;
   url: string;
   key: string;
@@ -55,49 +55,49 @@ export interface WorkbenchGroup {
   name: string;
 }
 
-/** A copy of an application's record, or made from an address. */
+/** A tab of the workbench: a copy of an application's record, or made from an address. */
 export interface WorkbenchTag extends Partial<Omit<WorkbenchApp, "appId" | "tagId">> {
   tagId: string | AppId;
   appId?: string | AppId;
-  /** Stands first and cannot be closed. */
+  /** The first tab, which cannot be closed. */
   isAppHome?: boolean;
   subApp?: { jumpUrl: string };
   title?: string;
-  /** Of the link that was clicked. */
+  /** The preview of the link that was clicked. */
   previewImageUrl?: string;
   senderUserId?: UserId;
   extraParam?: PageHints;
-  /** What the page is asked for with: another one has filled in a form for it. */
+  /** The form data for the first request, if another page has sent a form to this one. */
   post?: PostedForm;
   storage?: VisitStorage;
-  /** On the way into another window: what somebody has written in it goes along. */
+  /** The page itself while its tab moves to another window, so that typed text is kept. */
   page?: MovedPage;
-  /** How far somebody has got in it, where that has to be loaded anew. */
+  /** The address that the page has reached, if it has to be loaded again. */
   reachedUrl?: string;
   webTitle?: string;
   webFinishLoad?: boolean;
   favicon?: string;
 }
 
-/** What is known of a page before it is there. */
+/** What is known of a page before it is loaded. */
 export interface PageHints {
   from: BrowserFromType;
   title: string;
   previewImageUrl: string;
-  /** The link stands in a chat with people outside. */
+  /** The link is in a conversation with people outside. */
   isFromOutConv: boolean;
-  /** Whatever the page calls itself. */
+  /** Shows the title of the tab, whatever title the page has. */
   showFixedTitle: boolean;
 }
 
-/** On its way between the main window and one of its own. */
+/** A workbench that moves between the main window and a window of its own. */
 export interface MovedWorkbench {
   workbench?: WorkbenchType;
   tags?: WorkbenchTag[];
   currentTag?: WorkbenchTag;
 }
 
-/** A workbench that has had a window of its own comes back into the main window. */
+/** A workbench that returns from its own window to the main window. */
 export interface Docking {
   workbenchData?: MovedWorkbench;
   needRouter?: boolean;

@@ -12,7 +12,7 @@ import {
   UserType,
 } from "./codes/user.ts";
 
-/** Editor, history and previews do not tell the kinds named here from unknown ones. */
+/** The editor, the history and previews treat the kinds named here like unknown ones. */
 const {
   kDocAssistantAtCard,
   READANDBURN,

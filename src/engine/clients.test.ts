@@ -91,7 +91,7 @@ function startClientProcess(name: string) {
     heard,
     ask,
     kill,
-    /** Answered when the engine is done with everything before. */
+    /** Answered when the engine has finished everything before. */
     ready: () => ask("features/getValue", { key: "" }),
     announce: (text: string) =>
       ask("debug/pushEvent", { eventName: "test/said", eventData: { text, sent: Date.now() }, toAll: true }),

@@ -37,7 +37,7 @@ function ask(engine: EngineLibrary, command: string, args?: object | string): Pr
   return new Promise((resolve) => engine.invoke(command, argsText, (answer) => resolve(JSON.parse(answer))));
 }
 
-/** Ends one as the client does, so that another can follow in its place. */
+/** Ends an engine as the client does, so that another one can use the same data. */
 async function end(engine: EngineLibrary): Promise<void> {
   for (const command of ["application/releaseLibrary", "application/terminate"]) await ask(engine, command, "");
   await (await thread).terminate();

@@ -8,7 +8,7 @@ import { gpuMode } from "./gpuMode.ts";
 import { claimInstance } from "./instance.ts";
 import { readOptions, type StartOptions } from "./options.ts";
 
-/** Engine and browser take longest to start, so they are on their way while everything else is loaded. */
+/** Engine and browser take longest to start, so they are started before everything else is loaded. */
 export async function start(args: string[]): Promise<void> {
   const options = optionsOrEnd(args);
   const shellOptions = {

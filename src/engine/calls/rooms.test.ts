@@ -13,7 +13,7 @@ interface Person {
   userId: UserId;
   client: Client;
   ask: Client["ask"];
-  /** Since this test has begun. */
+  /** The pushes since the test has begun. */
   heard<Name extends keyof Pushes>(name: Name): Pushes[Name][];
   orders(): (MediaOrder & { holder: MediaHolder })[];
   change(): MemberChange | undefined;
@@ -26,7 +26,7 @@ let chen: Person;
 let zhou: Person;
 let he: Person;
 let group: ConversationId;
-/** What the window of a call answers to orders about devices. */
+/** The answers of the call's window to commands about devices. */
 let deviceCode = 0;
 let screenCode = 0;
 
@@ -114,7 +114,7 @@ function invitation({ heard }: Person): Promise<Invitation> {
   return vi.waitFor(() => JSON.parse(heard("voip/invite").at(-1)!.data!));
 }
 
-/** What everybody is by now, as this person was told. */
+/** The present state of all members, as this person was told. */
 const statuses = (person: Person) =>
   person.change()?.memberList.map(({ status, exitReason }) => (exitReason ? `${status}:${exitReason}` : status));
 
@@ -305,7 +305,7 @@ test("whoever is not in the room learns and changes nothing of it", async () => 
   await enter(chen, roomId);
   await lin.ask("voip/startShareDesktop", { appName: "" });
   const before = await lin.ask("voip/getCurrentRoom");
-  await lin.client.news(); // what the call itself tells has come by then
+  await lin.client.news(); // by now the messages of the call itself have arrived
   const heardBefore = lin.heard("voip/memberChange").length;
   expect(await he.ask("voip/createVoipRoom", { ...foreign, userIds: [he.userId, chen.userId] })).toMatchObject({
     code: 0,
@@ -411,7 +411,7 @@ test("who gets ready calls those who are, and signals reach the other side of a 
   await chen.ask("media/signal", { connectionId, signal });
   await vi.waitFor(() => expect(lin.orders().at(-1)).toMatchObject({ do: "signal", connectionId, signal }));
 
-  // A connection that breaks between two who are still there is made anew, by the one who has called.
+  // When the connection between two members breaks, the one who has called makes a new one.
   for (const { ask } of [lin, chen]) await ask("media/report", { connections: [{ connectionId, state: "gone" }] });
   const renewed = chen.orders().at(-1) as { connectionId: string };
   expect(renewed).toMatchObject({ do: "connect", userId: lin.userId, calls: true });
@@ -528,9 +528,9 @@ test.each([
         picture: { width: 1920, height: 1080 },
       });
 
-    // A third one would see and do as much.
+    // Remote help is only for two, because a third person could see and control everything too.
     expect(await controller.ask("voip/voipAddMember", { roomId, userIds: [zhou.userId] })).toMatchObject({ code: 1 });
-    expect(await arrive()).toMatchObject({ code: 1 }); // nobody has seen anything yet
+    expect(await arrive()).toMatchObject({ code: 1 }); // the screen is not being sent yet
     await controlled.ask("media/report", { isScreenSent: true });
     expect(await arrive()).toMatchObject({ code: 0 });
     expect(await arrive(operations, controller)).toMatchObject({ code: 1 });

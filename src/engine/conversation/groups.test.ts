@@ -20,7 +20,7 @@ afterAll(() => organisation.close());
 const lin = await organisation.signedIn("linxiaoyu");
 const chen = await organisation.signedIn("chenzhiyuan");
 const zhou = await organisation.signedIn("zhouruotong");
-/** Is in no conversation with the others. */
+/** This person is in no conversation with the others. */
 const xu = await organisation.signedIn("xuwenbo");
 
 const everybody = () => ({ lin, chen, zhou, xu });
@@ -35,7 +35,7 @@ const read = async (client: Client, conversationId: ConversationId) => {
   });
   return data.conversations[0]!;
 };
-/** What each client hears of what was done. */
+/** The pushes that each client receives because of `act`. */
 const newsOf = async (act: () => Promise<{ code: number }>) => {
   const hearAll = async () => {
     const heard = Object.entries(everybody()).map(async ([name, client]) => [name, await client.news()] as const);
@@ -293,7 +293,7 @@ test("a removed member keeps the past and gets nothing new", async () => {
   expect(Object.keys(news)).toEqual(["lin", "chen"]);
   expect((await zhou.ask("message/getMessages", { messageIds: [later] })).data.messages).toEqual([]);
 
-  // What came later takes no place on the page either.
+  // Later messages do not count for the page either.
   const page = { conversationId: id, firstMessageId: "0", isNew: false, count: 3 } as const;
   const { messages } = (await zhou.ask("message/getConversationMessages", page)).data;
   expect(messages.map(({ contentType }) => contentType)).toEqual([1004, 0, 1006]);
@@ -336,7 +336,7 @@ test("an invitation is counted for managers alone, and settled once", async () =
   const allow = (newMemberIds: UserId[], client = lin) =>
     client.ask("conversation/allowAddMembers", { conversationId: id, requestId: CHEN, newMemberIds, serverId, ticket });
   expect((await allow([XU], chen)).code).not.toBe(0);
-  // Nobody comes in on a ticket who was not on it.
+  // Only invited people can be accepted.
   expect((await allow([XU, HE])).code).toBe(0);
   expect((await allow([HE])).code).not.toBe(0);
   expect(await read(lin, id)).toMatchObject({ count: 4, inviteMsgCount: 0 });
@@ -361,7 +361,7 @@ test("an invitation does not let somebody from another company into an internal 
     ]),
   );
   expect(await read(lin, conversationId)).toMatchObject({ count: 3, inviteMsgCount: 0 });
-  // The members of the old group do not show that the invitation is settled.
+  // The messages in the old group do not change when the invitation is settled.
   const rewritten = lin.heard("conversation/sysMessageUpdate").find(({ messageId }) => messageId === record.messageId);
   expect(rewritten!.flag & MessageFlag.kHasRead).toBe(MessageFlag.kHasRead);
 });

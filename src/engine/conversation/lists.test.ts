@@ -66,7 +66,7 @@ test("a message from another company changes its conversation and the folder, un
 
   await lin.ask("conversation/blockConversation", { conversationId: id, isBlocked: true });
   expect((await find(OUTSIDE))!.unreadCount).toBe(before);
-  // The marks of the folder have been seen, those inside still wait.
+  // The marks of the folder are removed, but those of its conversations stay.
   await lin.ask("conversation/clearConfirmInviteMessageCount", { conversationId: OUTSIDE });
   expect((await find(OUTSIDE))!.hasAtMe).toBe(false);
   expect((await list(lin, "outerActive")).find((one) => one.conversationId === id)!.hasAtMe).toBe(true);
@@ -144,7 +144,7 @@ test("a single chat is the other one's only with its first message, and keeps it
   const atChen = async () => (await list(chen, "outerActive")).find((one) => one.conversationId === conversationId);
   expect(await atChen()).toBeUndefined();
   const file = openOrganisation(organisation.file);
-  expect((await say(ji, conversationId, "你好")).code).not.toBe(0); // a stranger to her
+  expect((await say(ji, conversationId, "你好")).code).not.toBe(0); // they do not know each other
   file.commit((change) => change.run`INSERT INTO outside_contacts VALUES (${CHEN}, ${JI})`);
   await say(ji, conversationId, "你好");
   file.commit((change) => change.run`UPDATE messages SET time = 1000 WHERE room = ${conversationId}`);
@@ -185,7 +185,7 @@ test("one word finds people, groups by name or by member, and what was said", as
     users: [{ userId: CHEN }],
     conversationUserListMap: { "R:10000000000000000000": [LIN, { userId: CHEN, name: "陈志远" }] },
   });
-  // Of all the members only those whom the row shows.
+  // Only those members whom the row shows.
   const [department] = (await search("信息化部")).conversations!;
   expect([department!.count, department!.memberList.length]).toEqual([15, 10]);
 

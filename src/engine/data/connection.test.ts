@@ -10,7 +10,7 @@ import { isSound } from "./mending.ts";
 
 const conversationId = "S:20000001_20000002" as ConversationId;
 
-/** Each gives the way to bring it back. */
+/** Each function causes a trouble and returns one that ends it. */
 const troubles = {
   locked(file: string) {
     const other = new DatabaseSync(file, { timeout: 30_000 });

@@ -19,7 +19,7 @@ import { remove, share } from "./sharing.ts";
 
 const organisation = createOrganisation();
 const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
-/** 林晓雨 manages this one. 周若彤 has nothing to do with it. */
+/** 林晓雨 manages this space. 周若彤 has no access to it. */
 const PROJECT = "s.sample1";
 const OWN = `own.${LIN}`;
 const TEXT = "只给看得到的人";
@@ -50,7 +50,7 @@ async function messageFor<Kind extends string>(client: Client, field: Kind, coun
   return found().at(-1)!;
 }
 
-/** Sent to 陈志远, and saved by the sender. */
+/** A file that was sent to 陈志远 and then saved by its sender. */
 async function savedFile(
   name: string,
   fatherId: string,
@@ -115,7 +115,7 @@ test("a chat's file is saved without a copy of its bytes, and outlives its messa
   expect(BigInt(messageId)).toBeGreaterThan(BigInt(Number.MAX_SAFE_INTEGER));
   expect(stored.rows`SELECT 1 FROM files WHERE name = '合同.txt'`).toHaveLength(1);
 
-  // Once more beside the first. A message that is gone, and another one's file, are refused with a reason.
+  // Saving the same file again works. A deleted message and another person's file are refused with a reason.
   const again = { spaceId: "", fatherId: item!.fileId, messageId, fileId };
   expect((await lin.ask("cabora/saveFileToCabora", again)).code).toBe(0);
   expect((await zhou.ask("cabora/saveFileToCabora", { ...again, fatherId: `own.${ZHOU}` })).message).toBe("消息不存在");
@@ -164,7 +164,7 @@ test("no right follows from holding a message", async () => {
   }
   expect(openDocument(stored, ZHOU, docId)).toBeUndefined();
   expect(() => saveDocument(stored, ZHOU, docId, { text: "", readAs: 1 })).toThrow();
-  // Where its bytes are stands in nothing that she was sent.
+  // Nothing that she was sent contains the place where the file is stored.
   const { file } = stored.row<{ file: string }>`SELECT file FROM drive_items WHERE id = ${id}`!;
   expect(JSON.stringify(received(zhou))).not.toContain(file);
 });
@@ -182,7 +182,7 @@ test("who is refused asks, the owner decides once, and both cards keep it", asyn
     const { data } = await chen.ask("cabora/sendFileApplyPermission", { storeId: id, reason });
     expect([data.applyInitInfo.title, data.applyTipInfo.applyTips]).toEqual(["", "申请已发送"]);
   }
-  // Another one stays open.
+  // Another request stays open.
   await zhou.ask("cabora/sendFileApplyPermission", { storeId: id, reason: "我也要" });
   await messageFor(lin, "taskId", 2);
   const [request, other] = received(lin).filter((message) => "taskId" in message);
@@ -208,7 +208,7 @@ test("who is refused asks, the owner decides once, and both cards keep it", asyn
   const { code, data } = await fetchBytes(chen, id, "granted.txt");
   expect([code, readFileSync(data.fileLocalPath, "utf8")]).toEqual([0, TEXT]);
 
-  // As after a restart.
+  // Reads the messages again, as after a restart.
   const messageIds = [request.messageId, other.messageId];
   const { data: kept } = await lin.ask("message/getMessages", { messageIds });
   expect(kept.messages).toMatchObject([
@@ -224,7 +224,7 @@ test("who is refused asks, the owner decides once, and both cards keep it", asyn
     { buttons: [{ name: "Decline" }, { name: "Approve" }], extraInfo: { detailItems: [{ key: "File" }, {}] } },
   ]);
 
-  // A smaller copy of a picture, made while he had the right.
+  // A smaller copy of a picture, made while he still had access.
   const picture = { fileCacheType: "image", imageUrl: id, needThumbnail: true } as ArgsOf<"message/downloadFile">;
   const thumbnails = join(chen.dataDir, "people", CHEN, "thumbnails");
   mkdirSync(thumbnails, { recursive: true });
@@ -329,7 +329,7 @@ test("a folder's page hands out files to those who may have them, as far as the 
     return [status, /<h1>(.*)<\/h1>/.exec(text)?.[1] ?? text];
   };
   expect(await fetched("回退步骤.txt")).toEqual([200, "回退步骤\n"]);
-  // Only to be looked at.
+  // The file may only be viewed, not downloaded.
   expect(await fetched("休假办法.txt")).toEqual([403, "文件已被删除，或没有下载权限"]);
   stored.commit((change) => {
     change.run`INSERT OR REPLACE INTO switches VALUES ('isOpenFileCheck', 'true')`;
@@ -353,7 +353,7 @@ test("what somebody writes stays theirs without being saved, whatever becomes of
   const written = "\n写到一半\n".padEnd(300_000, "字");
   expect(await shown()).not.toContain("已恢复");
 
-  // A stranger's page has the same cookies.
+  // A page of another site sends the same cookies.
   const form = { do: "keep", text: written, version };
   expect((await browser.open(real, { ...form, text: "" }, "http://127.0.0.9")).status).toBe(403);
   expect(await shown()).not.toContain("已恢复");
@@ -376,7 +376,7 @@ test("what somebody writes stays theirs without being saved, whatever becomes of
   change(({ run }) => run`UPDATE switches SET value = 'true' WHERE key = 'isOpenCabora'`);
 
   expect(await shown()).toContain("另一句");
-  // Somebody else saves meanwhile: both can be read.
+  // If somebody else saves meanwhile, both versions are kept.
   saveDocument(stored, LIN, id, { text: "新的计划", readAs: Number(version) });
   expect(await shown()).toMatch(/另一句.*此后保存的版本/s);
   expect((await browser.open(`${real}&version=${Number(version) + 1}`)).text).toMatch(/<pre>\n新的计划/);
@@ -427,7 +427,7 @@ test("what a page of the drive asks comes to the person's own client; the first 
   await vi.waitFor(() => expect(received()).toMatchObject([{ title, sender: LIN }]));
   expect(lin.heard("cabora/kelvo_showToast")).toEqual([{ data: { message: "已发送" } }]);
 
-  // A chat that refuses it keeps it from no other, and is named.
+  // A chat that refuses the file is named, and the others still get it.
   const closed = stored.row<{
     id: ConversationId;
   }>`SELECT room AS id FROM seats WHERE person = ${LIN} AND NOT is_member AND room GLOB 'R:*'`!.id;
@@ -490,7 +490,7 @@ test("the organisation switches the drive off: every client hears of it once, an
   await lin.ask("cabora/syncCorpApp");
   expect(states()).toEqual([true, false]);
   expect(await lin.ask("cabora/fetchSpaces")).toMatchObject({ code: 1, message: "本单位已停用云盘" });
-  // What cards need works all the same.
+  // Commands needed by cards work although the drive is switched off.
   const forCards = ["cabora/checkCaboraFilePermission", "cabora/getCustomName", "cabora/notaroSession"] as const;
   for (const name of forCards) expect((await lin.ask(name, { storeId: "" } as never)).code).toBe(0);
   turn("true");

@@ -27,7 +27,7 @@ beforeAll(async () => {
 });
 afterAll(() => organisation.close());
 
-/** The clock of meetings runs ahead of this one by now. */
+/** How many seconds the clock of meetings is ahead. */
 let ahead = 0;
 const now = () => Math.floor(Date.now() / 1000) + ahead;
 async function wait(seconds: number): Promise<void> {
@@ -93,7 +93,7 @@ test("a meeting is booked, answered, changed and cancelled, and everybody in it 
 
   expect((await lin.ask("meeting/cancelAppointment", { meetingId: id })).code).toBe(0);
   await vi.waitFor(() => expect(cardsOf(xu, id).at(-1)?.meetingAppoingType).toBe(4));
-  // Their first card shows it too.
+  // Their first card shows the change too.
   await vi.waitFor(() =>
     expect(xu.heard("conversation/sysMessageUpdate")).toContainEqual(
       expect.objectContaining({ meetingId: id, meetingStatus: MeetingStatus.Quit }),

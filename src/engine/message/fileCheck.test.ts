@@ -44,7 +44,7 @@ async function send(name: string, bytes: string | Uint8Array): Promise<MessageId
   return (await chen.ask("message/sendMessage", { conversationId, file })).data.messageId;
 }
 
-/** The record with which its sending has ended. */
+/** The record of a message after sending has ended. */
 const outcome = (id: MessageId, ends = 1) =>
   vi.waitFor(() => {
     const pushes = [...chen.heard("message/sendEnd"), ...chen.heard("message/sendFailed")];

@@ -18,7 +18,7 @@ beforeAll(async () => {
   id = data.conversationId;
   await lin.ask("message/deleteConversationMessages", { conversationId: id });
   const files = ["方案2.docx", "方案10.docx", "报价.xlsx"];
-  // The organisation has them already.
+  // The organisation already has these files.
   for (const [index, name] of files.entries()) {
     await lin.ask("message/sendMessage", { conversationId: id, file: { name, size: 10 * index, fileId: name } });
   }

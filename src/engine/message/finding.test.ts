@@ -89,7 +89,7 @@ test("any part of a text finds what a plain comparison finds", async () => {
     "\u{1f600}",
     "没有这个词",
   ];
-  // Other kinds have more words than those somebody has written.
+  // Only texts, because other kinds contain further words.
   const texts = all.filter((message) => "richMessage" in message && message.richMessage.every((one) => "text" in one));
   for (const part of parts) {
     const expected = texts.filter((message) => wordsOf(message).toLowerCase().includes(part.toLowerCase()));
@@ -152,7 +152,7 @@ const CARDS: [kind: string, content: object, words: string[]][] = [
   ["other capitals", { contentType: 0, richMessage: [{ text: "Große ΟΔΌΣ" }] }, ["GROSSE", "οδός"]],
 ];
 
-/** As clients of an earlier version write it. */
+/** Writes a message as clients of an earlier version do. */
 function writeAsBefore(content: object): MessageId {
   const file = openOrganisation(organisation.file);
   const id = file.commit((change) => {

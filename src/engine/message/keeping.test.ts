@@ -105,7 +105,7 @@ test("several are kept as one record, voices beside it; a large one comes whole 
   const { collectionId } = ("forwardMessage" in message! && message.forwardMessage.leftOut) || {};
   const whole = await lin.ask("message/getMessages", { messageIds: [messageId], collectionId });
   expect(whole.data.messages).toMatchObject([{ forwardMessage: { messages: { length: 120 } } }]);
-  // What only stands inside the record is found too, in upper or lower case.
+  // Words that are only inside the record are found too, in upper or lower case.
   expect((await found("第 119 句 kernel")).map(({ collectionsId }) => collectionsId)).toEqual([all[1]!.collectionsId]);
 });
 

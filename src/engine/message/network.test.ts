@@ -27,7 +27,7 @@ test("a message is of the network it was sent from, and stays so when it is pass
   const passedOn = await lin.ask("message/forwardMessage", { targetConversationId: conversationId, ...sent.data });
   expect([received.netStatus, passedOn.data.messages[0]?.netStatus]).toEqual([1, 1]);
 
-  // The sender's own file lies where pages cannot read.
+  // The sender's own file is in a folder that pages cannot read.
   const asked = { fileCacheType: "image", imageUrl: (received as PictureContent).url } as const;
   expect((await chen.ask("message/downloadFile", asked)).data.fileLocalPath).toContain(chen.dataDir);
 }, 60_000);

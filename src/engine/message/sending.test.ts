@@ -53,7 +53,7 @@ test("what follows a picture arrives behind it; one that cannot be sent holds no
       { richMessage: [{ text: "后" }], messageId: last.data.messageId },
     ]);
   });
-  // However long it took, it is the newest for those who get it.
+  // However long the sending took, receivers see it as the newest message.
   for (const { sendTime } of await newest(chen, 2)) expect(sendTime).toBeGreaterThanOrEqual(before!.sendTime);
   const own = await newest(lin, 4);
   expect(own.map(({ sendStatus }) => sendStatus).sort()).toEqual(["sendFail", "sendOk", "sendOk", "sendOk"]);
@@ -163,7 +163,7 @@ test("a folder arrives packed, without what its links lead to, and stays a folde
   const packed = readFileSync(saveFilePath);
   expect(packed.includes("方案/附件/说明.txt第一版")).toBe(true);
   expect(packed.includes("不给别人")).toBe(false);
-  // A reader begins at the end, which counts the entries and says where their list is.
+  // ZIP archives are read from their end, which contains the number of entries and the place of their list.
   const end = packed.subarray(-22);
   expect([end.readUInt16LE(10), packed.readUInt32LE(end.readUInt32LE(16))]).toEqual([2, 0x02014b50]);
 
@@ -207,7 +207,7 @@ const cabora = { name: "预算.xlsx", size: 1, storeId: "1", encryKey: "k", file
 const said = { time: 1, conversationId: "R:1" as ConversationId, sender: CHEN, name: "陈志远" };
 const inRecord = (item: OutgoingRecordItem): OutgoingRecord => ({ title: "群聊", forwardMessages: [item] });
 
-/** Stands for the address of a document, which every organisation has for itself. */
+/** Replaced by the address of a document, which is different in each organisation. */
 const ADDRESS = "https://a.example/address";
 
 test.each<[string, OutgoingContent]>([

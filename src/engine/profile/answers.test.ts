@@ -1,4 +1,4 @@
-/** Questions that change nothing, and what the sample answers to 林晓雨. */
+/** Checks the answers of commands that change nothing, for 林晓雨 in the sample. */
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Command } from "../../bridge/native.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";

@@ -3,7 +3,10 @@ import type { UserId } from "../../bridge/ids.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
 
-/** People and departments that somebody has marked, kept in the organisation: they are there on every computer. */
+/**
+ * People and departments that somebody has marked. They are stored in the organisation's file, so that they are the
+ * same on every computer.
+ */
 export const favourites: Handlers<FavouriteCommands> = {
   "conversation/changeFrequentContacts": ({ userIds, isAdd }, { organisation, me }) =>
     organisation.commit((change) => {

@@ -7,7 +7,7 @@ import { newBrowser } from "../testing/webBrowser.ts";
 const organisation = createOrganisation();
 afterAll(() => organisation.close());
 
-/** By the notice: it leads to where the code does. */
+/** The notice leads to the same page as the code. */
 async function newCode(client: Client): Promise<string> {
   expect(await client.ask("profile/login", { loginType: "qrcode" })).toMatchObject({ code: 0 });
   return (await client.ask("debug/lastNotice")).data.url!;

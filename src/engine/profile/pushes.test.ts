@@ -9,9 +9,9 @@ const [LIN, CHEN, JI] = ["20000001", "20000002", "20000055"] as UserId[];
 afterAll(() => organisation.close());
 const lin = await organisation.signedIn("linxiaoyu");
 const chen = await organisation.signedIn("chenzhiyuan");
-/** Works elsewhere and is a contact of Lin. */
+/** Works in another company and is a contact of Lin. */
 const ji = await organisation.signedIn("jimingxuan");
-/** Works elsewhere and knows nobody here. */
+/** Works in another company and knows nobody here. */
 const deng = await organisation.signedIn("dengbeichen");
 await chen.ask("conversation/queryUsersOnlineStatus", { userIds: [LIN!] });
 const applicant = await organisation.signedIn("wuchangkong");

@@ -98,7 +98,7 @@ test.each([
     ]),
   );
   expect((await first.ask("profile/IsCurrentUserLogin")).data.result).toBe(false);
-  // The later steps of a sign-in are no way back in.
+  // The later steps of a sign-in do not work without the first ones.
   expect((await first.ask("profile/AskForAdminCheckDevice", { requestReason: "" })).code).toBe(1);
   await first.ask("profile/skipMobileCheck");
   expect((await first.ask("profile/IsCurrentUserLogin")).data.result).toBe(false);

@@ -14,7 +14,7 @@ interface Pair {
   found: string;
 }
 
-/** Web applications know people by their accounts, and departments by the same numbers as we do. */
+/** Web applications identify people by their accounts, and departments by the client's own numbers. */
 export const webIds: Handlers<Pick<PeopleCommands, IdCommand>> = {
   "profile/exchangeUserId2Vid": ({ userIds = [], openIds = [], partyIds = [] }, context) => ({
     zorbinUserId2UserId: pairs(peopleCalled(context, userIds)),

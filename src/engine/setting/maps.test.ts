@@ -43,7 +43,7 @@ test("pictures of maps come from the organisation's service alone, once, and onl
   for (const _ of ["fetched", "kept"]) expect((await picture(2, 3, 1)).data.path).toMatch(/\.png$/);
   expect(asked).toEqual(["/2/3/1"]);
   asked = [];
-  // Beside the map, no picture, and led elsewhere.
+  // Outside of the map, not a picture, and redirected.
   for (const [x, y] of [
     [4, 0],
     [0.5, 0],

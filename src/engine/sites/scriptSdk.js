@@ -1,4 +1,6 @@
-/** By this script the organisation's web pages call the client that shows them. Elsewhere every call fails. */
+/**
+ * The script by which the organisation's web pages call the client that shows them. In other browsers every call fails.
+ */
 (() => {
   const bridge = window.MivoraJSBridge;
   const statusOf = (answer) =>
@@ -6,7 +8,7 @@
       .split(":")
       .pop();
 
-  /** Each call takes what the client wants to know, and beside it functions for the ways in which it can end. */
+  /** Each call takes the parameters for the client, and callbacks for its possible results. */
   function invoke(name, { success, fail, cancel, complete, ...params } = {}) {
     const ended = (answer) => {
       const status = statusOf(answer);
@@ -23,7 +25,7 @@
   window.mv = {
     invoke,
     on: (name, heard) => bridge?.on(name, heard),
-    /** With the application's signature the client offers it more. */
+    /** The application's signature gives the page access to more functions. */
     config: ({ appId, timestamp, nonceStr, signature, jsApiList }) =>
       invoke("preVerifyJSAPI", {
         verifyAppId: appId,

@@ -36,7 +36,7 @@ const appIn = async (client: Client, appId: AppId) =>
     .flat()
     .find((app) => app.appId === appId);
 
-/** What each of the two has heard since it was asked last. */
+/** The pushes that each of the two has received since the last call. */
 const news = () => Promise.all([lin.news(), chen.news()]);
 
 const keepFor = (app: AppId, ...people: UserId[]) =>

@@ -1,14 +1,14 @@
 import { inTime } from "../../common/inTime.ts";
 
-/** A page that is given no turn to draw is not waited for any longer. */
+/** The longest wait for a page that gets no turn to draw. */
 const DRAWN_WITHIN_MS = 500;
 
-/** Until what the page shows now is in the browser's hands: it gives the next turn only then. */
+/** Resolves when the browser has got everything that the page shows now. It begins the second frame only after that. */
 export async function painted(): Promise<void> {
   await inTime(new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))), DRAWN_WITHIN_MS);
 }
 
-/** To be called before the order for a new size: the page hears of that size only after the order is carried out. */
+/** Has to be called before the size is changed, because the page is told of the new size only after that. */
 export async function pageResized(): Promise<void> {
   await inTime(new Promise((done) => addEventListener("resize", done, { once: true })), DRAWN_WITHIN_MS);
 }

@@ -51,7 +51,7 @@ function file(name: string, content: string | Buffer = ""): string {
   return path;
 }
 
-/** What a client hears next under a name. */
+/** The client's next push with this name. */
 async function next<Name extends keyof Pushes>(client: Client, name: Name, cause: () => Promise<unknown>) {
   const before = client.heard(name).length;
   await cause();
@@ -187,7 +187,7 @@ test("pages that arrive when the next document is shown already are not taken fo
   expect(push).not.toHaveBeenCalled();
 });
 
-/** Of one blue point. */
+/** A picture with a single blue pixel. */
 function bitmap(): Buffer {
   const bytes = Buffer.alloc(58);
   bytes.write("BM");

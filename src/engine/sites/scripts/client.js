@@ -1,15 +1,16 @@
-/** How pages of applications ask the client for what a web page alone cannot do. */
+/** Calls of application pages to the client, for functions that browsers do not have. */
 const { app, agent, company, timestamp, noncestr, signature } = JSON.parse(
   document.querySelector("script[data-identity]").dataset.identity,
 );
 
-/** Waits for ever when the person thinks better of it. */
+/** Never resolves if the person cancels. */
 export const ask = (name, params) =>
   new Promise((resolve, reject) => window.mv.invoke(name, { ...params, success: resolve, fail: reject }));
 
-// The client forgets both whenever a page loads or moves within itself, so they come right before what needs them.
+// The client forgets both permissions when the page loads or changes its address, so they are requested right before
+// they are needed.
 
-/** Beyond what every page may do. */
+/** Requests functions that are not open to every page. */
 export const beAllowed = (...names) =>
   ask("preVerifyJSAPI", {
     verifyAppId: String(app),
@@ -19,11 +20,11 @@ export const beAllowed = (...names) =>
     verifyJsApiList: names,
   });
 
-/** People and chats are then those that the application knows. */
+/** Identifies the application, so that the client uses its ids of people and chats. */
 export const beKnown = () =>
   ask("agentConfig", { agentid: String(agent), corpid: company, timestamp, nonceStr: noncestr, signature });
 
-/** Does with a button's values what it is for, and says so in the page where the client does not help. */
+/** Calls `work` with the values of a clicked button. If the client does not help, the page says so. */
 export function onClick(id, notice, work) {
   document.getElementById(id)?.addEventListener("click", async ({ currentTarget }) => {
     notice.textContent = "";

@@ -1,4 +1,4 @@
-/** The drive's pages: their buttons, what is copied from them, and the document that somebody writes. */
+/** Scripts of the drive's pages: buttons, copying, and editing a document. */
 const notice = document.getElementById("notice");
 const sheet = document.querySelector("table.sheet");
 const editor = document.querySelector("form#document");
@@ -10,19 +10,19 @@ const SHORTEST_REST_MS = 100;
 const { access, words } = document.querySelector("script[data-access]").dataset;
 const texts = JSON.parse(words);
 
-/** In the language of the page. */
+/** Texts in the language of the page. */
 const t = (text, values = {}) => texts[text].replace(/\{(\w+)\}/g, (_, name) => values[name]);
 
 const say = (text) => {
   if (notice) notice.textContent = text;
 };
 
-/** From then on only short texts arrive. */
+/** While a page is being left, browsers only send short texts. */
 let isLeaving = false;
 
-/** Nothing when it did not arrive. */
+/** Resolves with undefined if the request has failed. */
 async function send(values) {
-  // As a form, a long text would be three times as long.
+  // Form encoding would make a long text three times as long.
   const sent =
     values instanceof URLSearchParams
       ? { body: values }
@@ -31,7 +31,7 @@ async function send(values) {
     const answer = await fetch(location.href, {
       ...sent,
       method: "POST",
-      // Whoever is sent elsewhere has done nothing.
+      // A redirect means that nothing was done.
       redirect: "error",
       keepalive: isLeaving,
       signal: AbortSignal.timeout(PATIENCE_MS),
@@ -40,7 +40,7 @@ async function send(values) {
   } catch {}
 }
 
-/** Nothing when it was not done: the page has said so. */
+/** Resolves with undefined if the request was refused, after the page has said so. */
 async function post(values) {
   const answer = await send(values);
   if (answer?.isDone) return answer;
@@ -56,7 +56,7 @@ document.addEventListener("click", async (event) => {
   if (card && !copy("mvdriveCardUrl", card)) return say(t("复制失败"));
   const question = { remove: t("删除“{a}”？", { a: what.name }), forget: t("放弃没有保存的内容？") }[what.do];
   if (question && !confirm(question)) return;
-  // Pressed by a key, a button is in no place: its own counts.
+  // A click by a key has no position, so the place of the button is used.
   const { left, bottom } = button.getBoundingClientRect();
   const place = event.detail
     ? [event.screenX, event.screenY]
@@ -68,7 +68,7 @@ document.addEventListener("click", async (event) => {
   if ((await post(values)) && question) location.reload();
 });
 
-/** Pages cannot put types of their own on the clipboard otherwise. */
+/** The only way in which a page can put its own data types on the clipboard. */
 function copy(type, text) {
   let isCopied = false;
   const fill = (event) => {
@@ -77,7 +77,7 @@ function copy(type, text) {
     isCopied = true;
   };
   const listening = new AbortController();
-  // Without a selection there is nothing to copy, unless somebody says so.
+  // Without a selection, browsers only copy if this event is cancelled.
   document.addEventListener("beforecopy", (event) => event.preventDefault(), listening);
   document.addEventListener("copy", fill, listening);
   document.execCommand("copy");
@@ -97,7 +97,7 @@ document.querySelector("form#asking")?.addEventListener("submit", async (event) 
   if (await post({ do: "ask", reason: event.target.elements.namedItem("reason").value })) location.reload();
 });
 
-// Writing. The site keeps what is not saved yet: it outlives the page.
+// Editing. Unsaved changes are kept on the site, so they are still there when the page was closed.
 
 const cells = (row) => [...row.querySelectorAll("input")];
 const textIn = ({ value }) => value.replace(/[\t\n]/g, " ");
@@ -108,7 +108,7 @@ function textNow() {
   return lines.join("\n").replace(/\n+$/, "");
 }
 
-/** There is always room to write on. */
+/** Keeps an empty row at the end. */
 function addRow() {
   const last = sheet.rows[sheet.rows.length - 1];
   if (!cells(last).some(({ value }) => value)) return;
@@ -121,7 +121,7 @@ function addRow() {
 }
 
 let turn = Promise.resolve();
-/** One after the other: an older text must not arrive last. */
+/** Runs requests one after the other, so that an older text never arrives last. */
 function inTurn(act) {
   turn = turn.then(act);
   return turn;
@@ -146,7 +146,7 @@ async function keep() {
   while (!isKept) {
     const began = performance.now();
     await inTurn(keepNow);
-    // Long texts take longer, and writing must stay quick.
+    // Waits longer after slow requests, so that typing stays fluent with long texts.
     const rest = Math.max(SHORTEST_REST_MS, 2 * (performance.now() - began));
     await new Promise((resolve) => setTimeout(resolve, rest));
   }
@@ -157,7 +157,7 @@ let saving;
 
 function save() {
   const text = textNow();
-  // Pressed twice.
+  // The button was pressed twice.
   if (text === saving) return;
   saving = text;
   inTurn(async () => {
@@ -167,7 +167,7 @@ function save() {
     if (!answer) return;
     const { version, overtaken } = JSON.parse(answer.text);
     editor.dataset.version = version;
-    // Somebody may have written on meanwhile.
+    // The person may have typed more meanwhile.
     const isWhole = textNow() === text;
     if (isWhole) isKept = true;
     else keep();
@@ -202,7 +202,7 @@ if (field || sheet?.querySelector("input")) {
     nameNow();
     keepNow();
   });
-  // Somebody comes back to it.
+  // The person has come back to the page.
   addEventListener("pageshow", () => {
     isLeaving = false;
   });
@@ -217,7 +217,7 @@ if (field || sheet?.querySelector("input")) {
   });
 }
 
-// What changes meanwhile: rights, and discussions that are minimised
+// Things that change while the page is open: rights, and minimised discussions.
 
 const discussions = document.getElementById("discussions");
 
@@ -236,5 +236,5 @@ async function look() {
 
 const lookOn = () => look().then(() => setTimeout(lookOn, LOOKS_EVERY_MS));
 lookOn();
-// Out of sight, pages are slow.
+// Browsers slow down timers in hidden pages, so this looks again when the page is visible.
 document.addEventListener("visibilitychange", look);
