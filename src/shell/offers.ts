@@ -8,10 +8,14 @@ import { ask } from "./xConnection.ts";
 export type Offers = ReadonlyMap<number, Buffer | Promise<Buffer | undefined>>;
 
 const REPLACE = 0;
-const APPEND = 2;
 const LONGEST_PART = 200_000;
 const ATOM = 4;
+const DESTROY_NOTIFY = 17;
+const PROPERTY_NOTIFY = 28;
 export const SELECTION_REQUEST = 30;
+const PROPERTY_CHANGES = 0x40_0000;
+const STRUCTURE_CHANGES = 0x2_0000;
+const REMOVED = 1;
 
 export async function atomsOf<Name extends string>(x: XClient, names: readonly Name[]): Promise<Record<Name, number>> {
   const atoms = names.map(async (name) => [name, await ask<number>((reply) => x.InternAtom(false, name, reply))]);
@@ -27,17 +31,36 @@ export async function give(x: XClient, offers: Offers, list: number, event: XEve
   const offer = await offers.get(target);
   const given = property || target;
   if (target === list) x.ChangeProperty(REPLACE, requestor, given, ATOM, 32, [...offers.keys()]);
-  else if (offer) put(x, offer, requestor, given, target);
+  else if (offer) await put(x, offer, requestor, given, target);
   const isGiven = offer !== undefined || target === list;
   const answer = { requestor, selection, target, property: isGiven ? given : 0, time };
   x.SendEvent(requestor, 0, 0, { name: "SelectionNotify", ...answer });
 }
 
-/** Writes data into a property of the other program's window, in parts that are small enough for one request. */
-function put(x: XClient, offer: Buffer, requestor: number, property: number, type: number): void {
-  x.ChangeProperty(REPLACE, requestor, property, type, 8, offer.subarray(0, LONGEST_PART));
-  for (let at = LONGEST_PART; at < offer.length; at += LONGEST_PART)
-    x.ChangeProperty(APPEND, requestor, property, type, 8, offer.subarray(at, at + LONGEST_PART));
+async function put(x: XClient, offer: Buffer, requestor: number, property: number, type: number): Promise<void> {
+  if (offer.length <= LONGEST_PART) x.ChangeProperty(REPLACE, requestor, property, type, 8, offer);
+  else await putInParts(x, offer, requestor, property, type);
+}
+
+/**
+ * Sends each part once the program has removed the last one. An empty part ends the transfer. If all parts were appended
+ * to the same property, the display would copy them again for each new one: with a large photo it freezes for a minute.
+ */
+async function putInParts(x: XClient, offer: Buffer, requestor: number, property: number, type: number): Promise<void> {
+  const inParts = await ask<number>((reply) => x.InternAtom(false, "INCR", reply));
+  let sent = 0;
+  const follow = (event: XEvent) => {
+    if (event.wid !== requestor) return;
+    if (event.type === DESTROY_NOTIFY) x.off("event", follow);
+    if (event.type !== PROPERTY_NOTIFY || event.atom !== property || event.state !== REMOVED) return;
+    const part = offer.subarray(sent, sent + LONGEST_PART);
+    x.ChangeProperty(REPLACE, requestor, property, type, 8, part);
+    sent += part.length;
+    if (part.length === 0) x.off("event", follow);
+  };
+  x.on("event", follow);
+  x.ChangeWindowAttributes(requestor, { eventMask: PROPERTY_CHANGES | STRUCTURE_CHANGES });
+  x.ChangeProperty(REPLACE, requestor, property, inParts, 32, [offer.length]);
 }
 
 /** Encodes data in the format in which the browser stores custom types of pages. */

@@ -41,6 +41,7 @@ declare module "x11" {
     on(name: "event", listener: (event: XEvent) => void): void;
     on(name: "error", listener: (error: Error) => void): void;
     on(name: "end", listener: () => void): void;
+    off(name: "event", listener: (event: XEvent) => void): void;
     AllocID(): number;
     /** Stops the requests of all other programs until `UngrabServer` is called. */
     GrabServer(): void;
