@@ -1,10 +1,9 @@
 import { execFile } from "node:child_process";
-import { randomUUID } from "node:crypto";
-import { mkdir, rename, rm } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { promisify } from "node:util";
 import { createQueue } from "../common/queue.ts";
 import { hasContent } from "./places.ts";
+import { writeWhole } from "./wholeFile.ts";
 
 const MAKER = join(import.meta.dirname, "makeThumbnail.ts");
 const MADE_WITHIN_MS = 30_000;
@@ -18,17 +17,9 @@ const inTurn = createQueue(1);
 /** Makes a smaller copy in a format that the browser can show. Throws if the file is no picture. */
 export function makeThumbnail(source: string, target: string, size: ThumbnailSize = "card"): Promise<void> {
   return inTurn(async () => {
-    if (!hasContent(target)) await make(source, target, size);
+    if (hasContent(target)) return;
+    const make = (part: string) =>
+      promisify(execFile)(process.execPath, [MAKER, source, part, size], { timeout: MADE_WITHIN_MS });
+    await writeWhole(target, make);
   });
-}
-
-async function make(source: string, target: string, size: ThumbnailSize): Promise<void> {
-  await mkdir(dirname(target), { recursive: true });
-  const part = `${target}.${randomUUID()}.part`;
-  try {
-    await promisify(execFile)(process.execPath, [MAKER, source, part, size], { timeout: MADE_WITHIN_MS });
-    await rename(part, target);
-  } finally {
-    await rm(part, { force: true });
-  }
 }

@@ -1,14 +1,13 @@
 import { createHash, randomUUID } from "node:crypto";
 import { cp, readFile, realpath, rm, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, sep } from "node:path";
-import { freePlace } from "../fileSystem/places.ts";
 import { makeThumbnail } from "../fileSystem/thumbnails.ts";
+import { writeWhole } from "../fileSystem/wholeFile.ts";
 import { showInFileManager } from "../shell/desktopFiles.ts";
 import type { Shell, ShellWebViews } from "../shell/types.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { takes } from "./openExternal.ts";
 import type { RequestTable } from "./requestTable.ts";
-import { writeWhole } from "./wholeFile.ts";
 
 /**
  * The folders of the data folder that pages may read. The databases and the browser's profile beside them are not for
@@ -78,9 +77,7 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, clipboard, web
     copy_file: async (_, source, destination, sparesOthers) => {
       const place = await allowed(destination, "write");
       const file = await allowed(source, "read");
-      await writeWhole(sparesOthers ? () => freePlace(place) : () => place, (part) =>
-        cp(file, part, { recursive: true }),
-      );
+      await writeWhole(place, (part) => cp(file, part, { recursive: true }), { sparesOthers });
     },
   });
 }

@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from "node:fs/promises";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { ScreenshotMessages } from "../bridge/screenshots.ts";
@@ -7,11 +7,11 @@ import { i18n } from "../common/translator.ts";
 import { union } from "../common/union.ts";
 import { pageHash } from "../common/windowConfig.ts";
 import { SCREEN_PATH } from "../common/wire.ts";
+import { writeWhole } from "../fileSystem/wholeFile.ts";
 import { askDesktopForScreen, isWayland } from "../shell/desktopScreen.ts";
 import type { FileQuestion, Shell, ShellWindow } from "../shell/types.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
-import { writeWhole } from "./wholeFile.ts";
 
 /**
  * The next window is made with a delay, because the browser makes it on the thread that also shows the finished
@@ -143,10 +143,7 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
   /** Writes the picture and answers whether that worked. */
   async function write(path: string, picture: Uint8Array): Promise<boolean> {
     try {
-      await writeWhole(
-        () => path,
-        (part) => writeFile(part, picture, { mode: 0o600 }),
-      );
+      await writeWhole(path, (part) => writeFile(part, picture, { mode: 0o600 }));
       return true;
     } catch (error) {
       log(`[screenshot] ${error}`);
@@ -155,7 +152,6 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
   }
 
   async function keep(screenshot: Screenshot, picture: Uint8Array): Promise<boolean> {
-    await mkdir(folder, { recursive: true }).catch(() => {}); // if this fails, writing fails too and is reported
     const path = join(folder, `screen_shot_${Date.now()}.png`);
     const isKept = await write(path, picture);
     if (isKept) {

@@ -1,6 +1,6 @@
-import { randomUUID } from "node:crypto";
-import { mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
+import { stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { writeWhole } from "../fileSystem/wholeFile.ts";
 import type { RequestTable } from "./requestTable.ts";
 
 const PNG = "data:image/png;base64,";
@@ -16,17 +16,8 @@ export function serveWatermarks(table: RequestTable, folder: string): void {
         return path;
       }
       if (!picture.startsWith(PNG)) throw new Error("Not a picture");
-      await mkdir(folder, { recursive: true });
-      // Several windows may write and read the file at the same time, and the disk may be full. So it gets its name
-      // only when it is complete.
-      const part = join(folder, `.${randomUUID()}.part`);
-      try {
-        await writeFile(part, picture.slice(PNG.length), "base64");
-        await rename(part, path);
-      } finally {
-        await rm(part, { force: true });
-      }
-      return path;
+      // Several windows may write and read the file at the same time.
+      return writeWhole(path, (part) => writeFile(part, picture.slice(PNG.length), "base64"));
     },
   });
 }

@@ -1,10 +1,11 @@
 import { createHash, randomUUID } from "node:crypto";
-import { createReadStream, existsSync, mkdirSync, renameSync } from "node:fs";
-import { rm, stat } from "node:fs/promises";
-import { basename, dirname, extname, join } from "node:path";
+import { createReadStream, existsSync } from "node:fs";
+import { stat } from "node:fs/promises";
+import { basename, extname, join } from "node:path";
 import type { FileFindings } from "../../bridge/message.ts";
-import { freePlace, hasContent } from "../../fileSystem/places.ts";
+import { hasContent } from "../../fileSystem/places.ts";
 import type { Report } from "../../fileSystem/progress.ts";
+import { writeWhole } from "../../fileSystem/wholeFile.ts";
 import type { Context } from "../context.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import { driveFile, readableDriveFile } from "../drive/files.ts";
@@ -59,22 +60,12 @@ export async function download(
   target: string,
   { accept = () => {}, sparesOthers = false, ...options }: DownloadOptions = {},
 ): Promise<string> {
-  mkdirSync(dirname(target), { recursive: true });
-  // Not the file's name with an ending: that could be too long for the file system.
-  const part = join(dirname(target), `.${randomUUID()}.part`);
-  const ended = isLong(size) ? expectRemains(context, { file: part }) : () => {};
-  try {
-    accept(await moveFile(context.organisation, { way: "out", id, path: part, size, name }, options));
-    // Nothing may come between choosing the name and using it: another download may want the same one.
-    const place = sparesOthers ? freePlace(target) : target;
-    renameSync(part, place);
-    return place;
-  } catch (error) {
-    await rm(part, { force: true });
-    throw error;
-  } finally {
-    ended();
-  }
+  let ended = () => {};
+  const write = async (path: string) => {
+    if (isLong(size)) ended = expectRemains(context, { file: path });
+    accept(await moveFile(context.organisation, { way: "out", id, path, size, name }, options));
+  };
+  return writeWhole(target, write, { sparesOthers }).finally(() => ended());
 }
 
 /** Files of a single part leave nothing behind when they are interrupted. */

@@ -1,9 +1,10 @@
 import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
-import { mkdir, rename, rm, writeFile } from "node:fs/promises";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { SettingCommands } from "../../bridge/commands/setting.ts";
 import { fill } from "../../common/texts.ts";
+import { writeWhole } from "../../fileSystem/wholeFile.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import { policy } from "../profile/policies.ts";
@@ -29,15 +30,7 @@ export const maps: Handlers<Pick<SettingCommands, "setting/hasMaps" | "setting/g
     const known = Object.values(ENDINGS).find((ending) => existsSync(place + ending));
     if (known) return { path: place + known };
     const { ending, bytes } = await load(address);
-    await mkdir(folder, { recursive: true });
-    const part = `${place}.${crypto.randomUUID()}.part`;
-    try {
-      await writeFile(part, bytes);
-      await rename(part, place + ending);
-    } finally {
-      await rm(part, { force: true });
-    }
-    return { path: place + ending };
+    return { path: await writeWhole(place + ending, (part) => writeFile(part, bytes)) };
   },
 };
 

@@ -1,8 +1,8 @@
-import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { mkdir, readdir, rename, rm, writeFile } from "node:fs/promises";
+import { readdir, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { VoipRoomMemberStatus as Status } from "../../../common/codes/meeting.ts";
+import { writeWhole } from "../../../fileSystem/wholeFile.ts";
 import { FAILED, Refusal } from "../../answers.ts";
 import type { Context } from "../../context.ts";
 import type { Reader } from "../../data/database.ts";
@@ -36,11 +36,7 @@ export async function fetchPage(context: Context, id: string, page: number): Pro
   const stored = context.organisation.row<{ picture: Uint8Array }>`
     SELECT picture FROM document_pages WHERE document = ${id} AND page = ${page}`;
   if (!stored) throw new Refusal(FAILED);
-  await mkdir(folder, { recursive: true });
-  const part = `${place}.${randomUUID()}.part`;
-  await writeFile(part, stored.picture);
-  await rename(part, place);
-  return place;
+  return writeWhole(place, (part) => writeFile(part, stored.picture));
 }
 
 /** Removes documents that nobody presents any more, in the organisation's file and on this machine. */
