@@ -1,5 +1,6 @@
 import { execFile } from "node:child_process";
-import { join } from "node:path";
+import { mkdir } from "node:fs/promises";
+import { dirname, join } from "node:path";
 import { promisify } from "node:util";
 import { createQueue } from "../common/queue.ts";
 import { hasContent } from "./places.ts";
@@ -20,6 +21,7 @@ export function makeThumbnail(source: string, target: string, size: ThumbnailSiz
     if (hasContent(target)) return;
     const make = (part: string) =>
       promisify(execFile)(process.execPath, [MAKER, source, part, size], { timeout: MADE_WITHIN_MS });
+    await mkdir(dirname(target), { recursive: true });
     await writeWhole(target, make);
   });
 }

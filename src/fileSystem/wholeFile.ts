@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { renameSync } from "node:fs";
-import { mkdir, rm } from "node:fs/promises";
+import { rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { freePlace } from "./places.ts";
 
@@ -11,14 +11,13 @@ interface Options {
 
 /**
  * Writes a file under a temporary name and renames it when it is complete. After a failure, such as a full disk, nothing
- * of it is left, and a file that it was to replace is unchanged. Returns the path of the file.
+ * of it is left, and a file that it was to replace is unchanged. The folder has to exist. Returns the path of the file.
  */
 export async function writeWhole(
   wanted: string,
   write: (part: string) => Promise<unknown>,
   { sparesOthers = false }: Options = {},
 ): Promise<string> {
-  await mkdir(dirname(wanted), { recursive: true });
   // Not the file's name with an ending: that could be too long for the file system.
   const part = join(dirname(wanted), `.${randomUUID()}.part`);
   try {

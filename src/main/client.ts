@@ -67,6 +67,7 @@ export async function startClient(options: StartOptions, { instance, engine, she
     relaunch({ isAfterFailure: true });
     quitApp();
   });
+  shell.logFaults((text) => log(`[shell] ${text}`));
   log(`[gpu] disableGpuAccelerate:${manifest.disableGpuAccelerate}`);
   log(gpuMode.logLine);
   log("[app] prepareForLaunch");

@@ -1,4 +1,4 @@
-import { writeFile } from "node:fs/promises";
+import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { ScreenshotMessages } from "../bridge/screenshots.ts";
@@ -152,6 +152,7 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
   }
 
   async function keep(screenshot: Screenshot, picture: Uint8Array): Promise<boolean> {
+    await mkdir(folder, { recursive: true }).catch(() => {}); // if this fails, writing fails too and is reported
     const path = join(folder, `screen_shot_${Date.now()}.png`);
     const isKept = await write(path, picture);
     if (isKept) {

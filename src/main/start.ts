@@ -35,7 +35,7 @@ export async function start(args: string[]): Promise<void> {
   const shell = startShell(browser, shellOptions);
   const { startClient } = await import("./client.ts");
   await startClient(options, { instance, engine, shell });
-  flushCompileCache(); // a client that is killed later leaves it to the next start all the same
+  flushCompileCache(); // written now, because a client that is killed could not do it later
 }
 
 function optionsOrEnd(args: string[]): StartOptions {

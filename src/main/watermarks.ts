@@ -1,4 +1,4 @@
-import { stat, writeFile } from "node:fs/promises";
+import { mkdir, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { writeWhole } from "../fileSystem/wholeFile.ts";
 import type { RequestTable } from "./requestTable.ts";
@@ -16,6 +16,7 @@ export function serveWatermarks(table: RequestTable, folder: string): void {
         return path;
       }
       if (!picture.startsWith(PNG)) throw new Error("Not a picture");
+      await mkdir(folder, { recursive: true });
       // Several windows may write and read the file at the same time.
       return writeWhole(path, (part) => writeFile(part, picture.slice(PNG.length), "base64"));
     },

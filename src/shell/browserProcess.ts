@@ -255,7 +255,7 @@ function readPreferences(file: string): Preferences | undefined {
   }
 }
 
-/** The debugging port that the browser chose for itself. */
+/** The debugging port, which the browser has chosen itself. */
 export function debuggingPortOf(profileDir: string): number | undefined {
   return Number(readText(join(profileDir, PORT_FILE))?.split("\n")[0]) || undefined;
 }

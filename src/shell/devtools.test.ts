@@ -1,15 +1,41 @@
 import { PassThrough } from "node:stream";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { DevTools } from "./devtools.ts";
+import { reportFault } from "./faults.ts";
 
-test("what a closed page was asked fails, and other pages still get their answers", async () => {
+vi.mock("./faults.ts");
+
+function start() {
   const fromBrowser = new PassThrough();
   const devtools = new DevTools(new PassThrough(), fromBrowser);
-  const say = (message: object) => fromBrowser.write(`${JSON.stringify(message)}\0`);
+  return { devtools, say: (message: object) => fromBrowser.write(`${JSON.stringify(message)}\0`) };
+}
 
+test("what a closed page was asked fails, and other pages still get their answers", async () => {
+  const { devtools, say } = start();
   const asked = Promise.allSettled(["closing", "staying"].map((page) => devtools.send("Page.enable", {}, page)));
   say({ method: "Target.detachedFromTarget", params: { sessionId: "closing" } });
   say({ id: 2, result: {} });
 
   expect((await asked).map(({ status }) => status)).toEqual(["rejected", "fulfilled"]);
+});
+
+test("a call that the browser does not know is reported once, one that comes too late is not", async () => {
+  const { devtools, say } = start();
+  const unknown = { code: -32601, message: "'Page.enable' wasn't found" };
+  const wrong = { code: -32602, message: "Invalid parameters", data: "Failed to deserialize params.name" };
+  const late = { code: -32602, message: "No target with given id found" };
+  const asked = Promise.allSettled([
+    devtools.send("Page.enable", {}),
+    devtools.send("Page.enable", {}),
+    devtools.send("Target.closeTarget", { targetId: "closed" }),
+    devtools.send("Runtime.addBinding", { name: "a" }),
+  ]);
+  for (const [at, error] of [unknown, unknown, late, wrong].entries()) say({ id: at + 1, error });
+
+  expect((await asked).every(({ status }) => status === "rejected")).toBe(true);
+  expect(vi.mocked(reportFault).mock.calls).toEqual([
+    ["The browser refuses Page.enable", unknown.message],
+    ["The browser refuses Runtime.addBinding", `${wrong.message} ${wrong.data}`],
+  ]);
 });

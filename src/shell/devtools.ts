@@ -1,237 +1,13 @@
 import type { Readable, Writable } from "node:stream";
-import type { Bounds, Point } from "../bridge/geometry.ts";
+import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js";
+import { reportFault } from "./faults.ts";
 
-/** The browser's commands that the shell uses, with what they take and answer. */
-interface Commands {
-  "Browser.close": { params: Record<string, never>; result: void };
-  "Browser.cancelDownload": { params: { guid: string }; result: void };
-  "Browser.setDownloadBehavior": {
-    params: { behavior: "allowAndName"; downloadPath: string; eventsEnabled: boolean; browserContextId?: string };
-    result: void;
-  };
-  "Browser.setPermission": {
-    params: {
-      permission: { name: string };
-      setting: "granted" | "denied" | "prompt";
-      origin?: string;
-      browserContextId?: string;
-    };
-    result: void;
-  };
-  "Browser.grantPermissions": { params: { origin: string; permissions: string[] }; result: void };
-  "Extensions.loadUnpacked": { params: { path: string }; result: { id: string } };
-  "Fetch.continueWithAuth": {
-    params: {
-      requestId: string;
-      authChallengeResponse: {
-        response: "CancelAuth" | "ProvideCredentials";
-        username?: string;
-        password?: string;
-      };
-    };
-    result: void;
-  };
-  "Fetch.continueRequest": {
-    params: {
-      requestId: string;
-      headers?: HeaderEntry[];
-      method?: string;
-      postData?: string;
-      interceptResponse?: boolean;
-    };
-    result: void;
-  };
-  "Fetch.enable": {
-    params: { patterns: { urlPattern: string; resourceType?: string }[]; handleAuthRequests?: boolean };
-    result: void;
-  };
-  "Fetch.getResponseBody": { params: { requestId: string }; result: { body: string; base64Encoded: boolean } };
-  "Fetch.failRequest": { params: { requestId: string; errorReason: string }; result: void };
-  "Fetch.fulfillRequest": {
-    params: {
-      requestId: string;
-      responseCode: number;
-      responseHeaders: HeaderEntry[];
-      body: string;
-    };
-    result: void;
-  };
-  "DOM.describeNode": { params: { backendNodeId: number }; result: { node: { attributes?: string[] } } };
-  "DOM.getFileInfo": { params: { objectId: string }; result: { path: string } };
-  "DOM.setFileInputFiles": { params: { files: string[]; backendNodeId: number }; result: void };
-  "Input.dispatchKeyEvent": { params: { type: "rawKeyDown" | "keyUp"; commands?: string[] }; result: void };
-  "Input.dispatchDragEvent": {
-    params: Point & {
-      type: "dragEnter" | "dragOver" | "drop";
-      data: { items: { mimeType: string; data: string }[]; files: string[]; dragOperationsMask: number };
-    };
-    result: void;
-  };
-  "Page.captureScreenshot": { params: { clip: Bounds & { scale: number } }; result: { data: string } };
-  "Emulation.setUserAgentOverride": { params: { userAgent: string }; result: void };
-  "Page.addScriptToEvaluateOnNewDocument": {
-    params: { source: string; worldName?: string };
-    result: { identifier: string };
-  };
-  "Page.removeScriptToEvaluateOnNewDocument": { params: { identifier: string }; result: void };
-  "Page.enable": { params: Record<string, never>; result: void };
-  "Page.getNavigationHistory": {
-    params: Record<string, never>;
-    result: NavigationHistory;
-  };
-  "Page.handleJavaScriptDialog": { params: { accept: boolean; promptText?: string }; result: void };
-  "Page.navigate": {
-    params: { url: string; referrer?: string; referrerPolicy?: "strictOriginWhenCrossOrigin" };
-    result: { errorText?: string };
-  };
-  "Page.navigateToHistoryEntry": { params: { entryId: number }; result: void };
-  "Page.reload": { params: Record<string, never>; result: void };
-  "Page.resetNavigationHistory": { params: Record<string, never>; result: void };
-  "Page.setInterceptFileChooserDialog": { params: { enabled: boolean }; result: void };
-  "Page.setLifecycleEventsEnabled": { params: { enabled: boolean }; result: void };
-  "Page.stopLoading": { params: Record<string, never>; result: void };
-  "Runtime.addBinding": { params: { name: string; executionContextName?: string }; result: void };
-  "Runtime.enable": { params: Record<string, never>; result: void };
-  "Runtime.evaluate": {
-    params: {
-      expression: string;
-      contextId?: number;
-      /** Used instead of `contextId`, whose number another process can use again later. */
-      uniqueContextId?: string;
-      userGesture?: boolean;
-      returnByValue?: boolean;
-      awaitPromise?: boolean;
-      /** In milliseconds. */
-      timeout?: number;
-    };
-    result: {
-      result: { value?: unknown; objectId?: string };
-      exceptionDetails?: { text: string; exception?: { description?: string } };
-    };
-  };
-  "Runtime.releaseObject": { params: { objectId: string }; result: void };
-  "Runtime.runIfWaitingForDebugger": { params: Record<string, never>; result: void };
-  "Storage.getCookies": { params: { browserContextId: string }; result: { cookies: BrowserCookie[] } };
-  "Storage.setCookies": { params: { cookies: readonly object[] }; result: void };
-  "Target.attachToTarget": { params: { targetId: string; flatten: true }; result: { sessionId: string } };
-  "Target.createBrowserContext": { params: { proxyServer?: string }; result: { browserContextId: string } };
-  "Target.createTarget": {
-    params: { url: string; browserContextId: string; newWindow: true };
-    result: { targetId: string };
-  };
-  "Target.disposeBrowserContext": { params: { browserContextId: string }; result: void };
-  "Target.closeTarget": { params: { targetId: string }; result: void };
-  "Target.getTargets": { params: Record<string, never>; result: { targetInfos: TargetInfo[] } };
-  "Target.openDevTools": { params: { targetId: string }; result: { targetId: string } };
-  "Target.setAutoAttach": {
-    params: { autoAttach: boolean; waitForDebuggerOnStart: boolean; flatten: true };
-    result: void;
-  };
-  "Target.setDiscoverTargets": { params: { discover: boolean }; result: void };
-}
+type Commands = ProtocolMapping.Commands;
+type Events = ProtocolMapping.Events;
 
-export interface HeaderEntry {
-  name: string;
-  value: string;
-}
-
-export interface BrowserCookie {
-  name: string;
-  value: string;
-  domain: string;
-  path: string;
-  secure: boolean;
-  httpOnly: boolean;
-  sameSite?: string;
-  expires: number;
-  /** The cookie is deleted when the browser ends. */
-  session: boolean;
-}
-
-export interface TargetInfo {
-  targetId: string;
-  type: string;
-  title: string;
-  url: string;
-  /** The page that has opened this one. */
-  openerId?: string;
-}
-
-export interface FrameInfo {
-  id: string;
-  parentId?: string;
-  url: string;
-  /** The address that could not be loaded, if the browser shows its own page about the failure. */
-  unreachableUrl?: string;
-}
-
-export interface NavigationHistory {
-  currentIndex: number;
-  entries: { id: number; url: string }[];
-}
-
-export interface PausedRequest {
-  requestId: string;
-  frameId: string;
-  resourceType: string;
-  request: {
-    url: string;
-    /** Includes the "#". */
-    urlFragment?: string;
-    method: string;
-    headers: Record<string, string>;
-    postData?: string;
-    /** Encoded in base64, without files. */
-    postDataEntries?: { bytes?: string }[];
-  };
-  responseStatusCode?: number;
-  responseHeaders?: HeaderEntry[];
-  responseErrorReason?: string;
-}
-
-interface Events {
-  "Browser.downloadWillBegin": { guid: string; frameId: string; url: string; suggestedFilename: string };
-  "Browser.downloadProgress": {
-    guid: string;
-    receivedBytes: number;
-    totalBytes: number;
-    state: "inProgress" | "completed" | "canceled";
-  };
-  "Fetch.requestPaused": PausedRequest;
-  "Fetch.authRequired": { requestId: string; authChallenge: { source?: "Server" | "Proxy"; origin: string } };
-  "Page.domContentEventFired": Record<string, never>;
-  "Page.frameNavigated": { frame: FrameInfo };
-  "Page.frameStartedLoading": { frameId: string };
-  /** "reload", "differentDocument" and others. */
-  "Page.frameStartedNavigating": { frameId: string; navigationType: string };
-  "Page.frameStoppedLoading": { frameId: string };
-  "Page.loadEventFired": Record<string, never>;
-  "Page.navigatedWithinDocument": { frameId: string; url: string };
-  "Page.frameRequestedNavigation": {
-    frameId: string;
-    url: string;
-    disposition: "currentTab" | "newTab" | "newWindow" | "download";
-  };
-  /** The features as the page has written them, such as "width=400". */
-  "Page.windowOpen": { url: string; windowName: string; windowFeatures: string[] };
-  "Page.fileChooserOpened": { mode: "selectSingle" | "selectMultiple"; backendNodeId?: number };
-  "Page.javascriptDialogOpening": {
-    type: "alert" | "confirm" | "prompt" | "beforeunload";
-  };
-  "Page.lifecycleEvent": { frameId: string; name: string };
-  "Runtime.bindingCalled": { name: string; payload: string; executionContextId: number };
-  "Runtime.executionContextCreated": {
-    context: { id: number; uniqueId: string; origin: string; auxData: { isDefault: boolean; frameId: string } };
-  };
-  "Runtime.executionContextDestroyed": { executionContextId: number };
-  "Runtime.executionContextsCleared": Record<string, never>;
-  "Target.attachedToTarget": { sessionId: string; targetInfo: TargetInfo; waitingForDebugger: boolean };
-  "Target.detachedFromTarget": { sessionId: string };
-  "Target.targetCrashed": { targetId: string; status: string; errorCode: number };
-  "Target.targetCreated": { targetInfo: TargetInfo };
-  "Target.targetDestroyed": { targetId: string };
-  "Target.targetInfoChanged": { targetInfo: TargetInfo };
-}
+type ParamsOf<Name extends keyof Commands> = Commands[Name]["paramsType"] extends []
+  ? Record<string, never>
+  : NonNullable<Commands[Name]["paramsType"][0]>;
 
 interface Message {
   id?: number;
@@ -239,14 +15,23 @@ interface Message {
   params?: unknown;
   sessionId?: string;
   result?: unknown;
-  error?: { message: string };
+  error?: { code: number; message: string; data?: string };
 }
 
 interface Question {
+  method: string;
   sessionId: string | undefined;
   resolve(result: never): void;
   reject(error: Error): void;
 }
+
+const UNKNOWN_METHOD = -32601;
+const WRONG_PARAMETERS = -32602;
+/** The browser also answers with `WRONG_PARAMETERS` when a page, request or dialog no longer exists. */
+const SAYS_GONE = /^No |InterceptionId|not found|^Failed to find/;
+
+/** The browser has refused a call, or has not answered it because the page or the browser itself has gone. */
+export class BrowserError extends Error {}
 
 type Listener = (params: never, sessionId: string | undefined) => void;
 
@@ -255,6 +40,7 @@ export class DevTools {
   readonly #toBrowser: Writable;
   readonly #answers = new Map<number, Question>();
   readonly #listeners = new Map<string, Listener>();
+  readonly #refused = new Set<string>();
   #lastId = 0;
   #unfinished: Buffer[] = [];
 
@@ -268,18 +54,21 @@ export class DevTools {
 
   send<Name extends keyof Commands>(
     method: Name,
-    params: Commands[Name]["params"],
+    params: ParamsOf<Name>,
     sessionId?: string,
-  ): Promise<Commands[Name]["result"]> {
+  ): Promise<Commands[Name]["returnType"]> {
     const id = ++this.#lastId;
     return new Promise((resolve, reject) => {
-      this.#answers.set(id, { sessionId, resolve, reject });
+      this.#answers.set(id, { method, sessionId, resolve, reject });
       this.#toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
     });
   }
 
-  /** Each event has a single listener, because each is handled in one place. */
-  on<Name extends keyof Events>(name: Name, listener: (params: Events[Name], sessionId: string | undefined) => void) {
+  /** Sets the listener for an event. There is one at most, because each event is handled in one place. */
+  on<Name extends keyof Events>(
+    name: Name,
+    listener: (params: Events[Name][0], sessionId: string | undefined) => void,
+  ) {
     this.#listeners.set(name, listener);
   }
 
@@ -295,7 +84,8 @@ export class DevTools {
   }
 
   #handle(message: Message) {
-    if (message.method === "Target.detachedFromTarget") this.#giveUp(message.params as Events[typeof message.method]);
+    if (message.method === "Target.detachedFromTarget")
+      this.#giveUp(message.params as Events[typeof message.method][0]);
     if (message.method) {
       this.#listeners.get(message.method)?.(message.params as never, message.sessionId);
       return;
@@ -303,21 +93,31 @@ export class DevTools {
     const answer = message.id === undefined ? undefined : this.#answers.get(message.id);
     if (!answer || message.id === undefined) return;
     this.#answers.delete(message.id);
-    if (message.error) answer.reject(new Error(message.error.message));
+    if (message.error) answer.reject(this.#refusal(answer.method, message.error));
     else answer.resolve(message.result as never);
   }
 
-  /** Fails the commands that a page had not answered when it closed, because the browser never answers them. */
+  /** A newer browser may no longer know a call. Many callers ignore failures, so this is reported for all of them. */
+  #refusal(method: string, { code, message, data = "" }: NonNullable<Message["error"]>): BrowserError {
+    const isUnknown = code === UNKNOWN_METHOD || (code === WRONG_PARAMETERS && !SAYS_GONE.test(message));
+    if (isUnknown && !this.#refused.has(method)) {
+      this.#refused.add(method);
+      reportFault(`The browser refuses ${method}`, `${message} ${data}`.trim());
+    }
+    return new BrowserError(message);
+  }
+
+  /** Rejects all calls for a page that has closed, because the browser never answers them. */
   #giveUp({ sessionId }: { sessionId: string }) {
     for (const [id, question] of this.#answers) {
       if (question.sessionId !== sessionId) continue;
       this.#answers.delete(id);
-      question.reject(new Error("The page has gone"));
+      question.reject(new BrowserError("The page has gone"));
     }
   }
 
   #end() {
-    for (const { reject } of this.#answers.values()) reject(new Error("The browser has ended"));
+    for (const { reject } of this.#answers.values()) reject(new BrowserError("The browser has ended"));
     this.#answers.clear();
   }
 }

@@ -42,6 +42,7 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
   const questions = new Map<number, (answer: never) => void>();
   const ready = Promise.withResolvers<{ debuggingPort: number | undefined }>();
   const lost = Promise.withResolvers<Failure | undefined>();
+  const log = Promise.withResolvers<(text: string) => void>();
   let displays: Display[] = [];
   let hasStarted = false;
   let requests: PageRequests | undefined;
@@ -90,6 +91,9 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
     order("answerSynchronous", number, toText(result));
   }
 
+  /** Faults may come before there is a log. */
+  const fault = (text: string) => void log.promise.then((write) => write(text));
+
   function tellFocus() {
     const id = isScreenLocked ? undefined : named;
     for (const window of windows.values()) if (window.id !== id) window[CONTROL].focusChanged(false);
@@ -108,6 +112,7 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
     failed: (reason) => {
       if (!quitting) lost.resolve({ reason });
     },
+    fault,
     displays: (found) => {
       displays = found;
       displaysListener?.();
@@ -169,6 +174,7 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
     options: { profileDir: join(profileDir, "../web"), switches, debuggingPort },
     handleOf,
     askForFiles: dialogs.askForFiles,
+    fault,
     scaleFactor: () => primary().scaleFactor,
   });
 
@@ -189,6 +195,7 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
   return {
     ready: ready.promise,
     lost: lost.promise,
+    logFaults: log.resolve,
     openWindow,
     windows: () => [...windows.values()].filter((window) => window !== menuWindow),
     window: (id) => windows.get(id),

@@ -2,6 +2,7 @@ import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts"
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
 import type { CopiedFile } from "./clipboard.ts";
+import type { FaultReports } from "./faults.ts";
 import type { DraggedFile } from "./fileDrag.ts";
 import type { Sender, WindowOptions } from "./types.ts";
 import type { Showing, WindowState } from "./windowSystem.ts";
@@ -91,7 +92,7 @@ export interface FileField {
 export type SenderKind = Sender["kind"];
 
 /** What the worker tells the host's thread. */
-export interface Reports {
+export interface Reports extends FaultReports {
   ready: [displays: Display[], debuggingPort: number | undefined];
   failed: [reason: string];
   displays: [displays: Display[]];

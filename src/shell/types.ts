@@ -197,6 +197,8 @@ export interface Shell {
    * itself. Without a reason if the desktop's session or the display has ended.
    */
   lost: Promise<Failure | undefined>;
+  /** Has faults of all threads written to the client's log, including those that have come before this call. */
+  logFaults(write: (text: string) => void): void;
   /** Resolves when the displays are known. The debugging port exists in trials only. */
   ready: Promise<{ debuggingPort: number | undefined }>;
   /** Opens a window, which is hidden until it is shown. */

@@ -1,10 +1,12 @@
 import type { ChildProcess } from "node:child_process";
+import type { Protocol } from "devtools-protocol";
 import type { Display, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import { KEEPER_PATH, PAGE_ORIGIN, TO_HOST } from "../common/wire.ts";
 import { isBrowserOf, openAnotherWindow } from "./browserProcess.ts";
-import type { DevTools } from "./devtools.ts";
+import { BrowserError, type DevTools } from "./devtools.ts";
 import { centred } from "./displays.ts";
+import { reportFault } from "./faults.ts";
 import type { PageRequests } from "./pageRequests.ts";
 import { type Page, pageOfSession, pageOfTarget, pages } from "./pages.ts";
 import { report } from "./report.ts";
@@ -27,7 +29,7 @@ interface Surroundings {
   system: WindowSystem;
   requests: PageRequests;
   profileDir: string;
-  permissions: string[];
+  permissions: Protocol.Browser.PermissionType[];
   displays(): Promise<Display[]>;
 }
 
@@ -55,10 +57,11 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
 
   async function start(): Promise<NewWindow> {
     const window = system.newWindows.expectFirst(isBrowser);
-    const patterns = [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }];
     const [{ targetInfos }] = await Promise.all([
       devtools.send("Target.getTargets", {}),
-      devtools.send("Fetch.enable", { patterns }),
+      devtools.send("Fetch.enable", {
+        patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }],
+      }),
       devtools.send("Target.setDiscoverTargets", { discover: true }),
     ]);
     const first = targetInfos.find(({ type }) => type === "page");
@@ -184,7 +187,7 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
     if (page.canHear || state !== "complete") return; // the page is still being loaded
     revived.add(page);
     report("loadFailed", page.id, url, "its script has not run");
-    devtools.send("Page.reload", {}, page.session).catch(() => {}); // it has closed meanwhile
+    devtools.send("Page.reload", {}, page.session).catch(() => {}); // the window has closed meanwhile
   }
 
   devtools.on("Target.targetInfoChanged", ({ targetInfo: { targetId, title, url } }) => {
@@ -216,7 +219,10 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
     open(id: WindowId, options: WindowOptions) {
       lastOpening = lastOpening
         .then(() => makeWindow(id, options))
-        .catch(() => report("closed", id)) // the browser has ended
+        .catch((error) => {
+          if (!(error instanceof BrowserError)) reportFault("A window could not be opened", error);
+          report("closed", id);
+        })
         .finally(() => openings.delete(id));
       openings.set(id, lastOpening);
     },

@@ -1,15 +1,16 @@
 import { expect, test, vi } from "vitest";
 import type { XDisplay } from "x11";
+import { reportFault } from "./faults.ts";
 import { WindowSystem } from "./windowSystem.ts";
 import { connectToDisplay } from "./xConnection.ts";
 
+vi.mock("./faults.ts");
 vi.mock("./xConnection.ts", async (original) => ({ ...(await original<object>()), connectToDisplay: vi.fn() }));
 
 const [ROOT, WINDOW] = [1, 2];
 const CREATED = 16;
 
 test("an order to a window that fails holds up none of the next", async () => {
-  const warned = vi.spyOn(console, "error").mockReturnValue();
   let tell = (_event: object) => {};
   const moved = vi.fn().mockImplementationOnce(() => {
     throw new Error("no such place");
@@ -46,5 +47,5 @@ test("an order to a window that fails holds up none of the next", async () => {
   await system.settled(WINDOW);
 
   expect(moved.mock.calls.map(([, { width }]) => width)).toEqual([300, 400]);
-  expect(warned).toHaveBeenCalledOnce();
+  expect(reportFault).toHaveBeenCalledOnce();
 });

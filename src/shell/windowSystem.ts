@@ -3,6 +3,7 @@ import x11, { type RandR, type ScreenSaver, type Shape, type XClient, type XDisp
 import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
 import { createQueue, type Queue } from "../common/queue.ts";
 import { BOUNDING, rounded, SET } from "./corners.ts";
+import { reportFault } from "./faults.ts";
 import { type Monitor, readMonitors } from "./monitors.ts";
 import { NewWindows } from "./newWindows.ts";
 import { draggedBounds, readPointer } from "./pointer.ts";
@@ -283,7 +284,7 @@ export class WindowSystem {
     const known = this.#windows.get(window);
     // The failure is handled here, because nobody waits for the result and an unhandled rejection would end the thread
     // of all windows.
-    known?.inTurn(() => step(known)).catch((error) => console.error("An order to a window has failed:", error));
+    known?.inTurn(() => step(known)).catch((error) => reportFault("An order to a window has failed", error));
   }
 
   focus(window: XWindow) {

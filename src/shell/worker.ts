@@ -4,7 +4,8 @@ import type { Display } from "../bridge/geometry.ts";
 import { PAGE_ORIGIN } from "../common/wire.ts";
 import { debuggingPortOf } from "./browserProcess.ts";
 import { Clipboard } from "./clipboard.ts";
-import { DevTools } from "./devtools.ts";
+import { BrowserError, DevTools } from "./devtools.ts";
+import { reportFault } from "./faults.ts";
 import { FileDrags } from "./fileDrag.ts";
 import { followFileFields, pathOfHeldFile } from "./fileFields.ts";
 import { HotKeys } from "./hotKeys.ts";
@@ -36,7 +37,7 @@ const system = await WindowSystem.connect({
   focused: (window) => report("focused", pageOfWindow(window)?.id),
   displaysChanged: async () => {
     const session = scaleFactor > 0 && life.idleSession();
-    if (!session) return; // still starting
+    if (!session) return; // the browser is still starting
     const known = displays;
     displays = readDisplays(system, devtools, session).catch(() => known); // the page that was asked has closed
     report("displays", await displays);
@@ -56,7 +57,7 @@ const life = createWindowLife({
   profileDir: options.profileDir,
   permissions: [
     "clipboardSanitizedWrite", // copying by a menu does not count as a click inside the page
-    ...(options.callDevices.areAllowed ? ["audioCapture", "videoCapture"] : []),
+    ...(options.callDevices.areAllowed ? (["audioCapture", "videoCapture"] as const) : []),
   ],
   displays: () => displays,
 });
@@ -192,8 +193,10 @@ parentPort?.on("message", async (message: OrderMessage) => {
     const page = pages.get(message.window);
     const carryOut = windowOrders[message.order] as (page: Page, ...args: unknown[]) => unknown;
     if (page) await carryOut(page, ...message.args);
-  } catch {
-    // the window or the browser has closed meanwhile
+  } catch (error) {
+    // The browser or the window may have gone while the order was on its way.
+    const isLate = error instanceof BrowserError || ("window" in message && !pages.has(message.window));
+    if (!isLate) reportFault(`The order "${message.order}" has failed`, error);
   }
 });
 

@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
-import { createReadStream, existsSync } from "node:fs";
+import { createReadStream, existsSync, mkdirSync } from "node:fs";
 import { stat } from "node:fs/promises";
-import { basename, extname, join } from "node:path";
+import { basename, dirname, extname, join } from "node:path";
 import type { FileFindings } from "../../bridge/message.ts";
 import { hasContent } from "../../fileSystem/places.ts";
 import type { Report } from "../../fileSystem/progress.ts";
@@ -60,6 +60,7 @@ export async function download(
   target: string,
   { accept = () => {}, sparesOthers = false, ...options }: DownloadOptions = {},
 ): Promise<string> {
+  mkdirSync(dirname(target), { recursive: true });
   let ended = () => {};
   const write = async (path: string) => {
     if (isLong(size)) ended = expectRemains(context, { file: path });

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
-import { writeFile } from "node:fs/promises";
+import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { SettingCommands } from "../../bridge/commands/setting.ts";
 import { fill } from "../../common/texts.ts";
@@ -30,6 +30,7 @@ export const maps: Handlers<Pick<SettingCommands, "setting/hasMaps" | "setting/g
     const known = Object.values(ENDINGS).find((ending) => existsSync(place + ending));
     if (known) return { path: place + known };
     const { ending, bytes } = await load(address);
+    await mkdir(folder, { recursive: true });
     return { path: await writeWhole(place + ending, (part) => writeFile(part, bytes)) };
   },
 };

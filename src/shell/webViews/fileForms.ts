@@ -1,18 +1,18 @@
-import type { DevTools, HeaderEntry } from "../devtools.ts";
+import type { Protocol } from "devtools-protocol";
+import type { DevTools } from "../devtools.ts";
 import { leadsHere } from "./localNames.ts";
 
 interface Answer {
   responseCode: number;
-  responseHeaders: HeaderEntry[];
+  responseHeaders: Protocol.Fetch.HeaderEntry[];
   body: string;
 }
 
 /** The answer of a server, or the reason why there is none. */
-export interface Response {
-  responseStatusCode?: number;
-  responseHeaders?: HeaderEntry[];
-  responseErrorReason?: string;
-}
+export type Response = Pick<
+  Protocol.Fetch.RequestPausedEvent,
+  "responseStatusCode" | "responseHeaders" | "responseErrorReason"
+>;
 
 /** Headers that no longer apply, because the browser has already decompressed the content. */
 const OF_PACKED = ["content-encoding", "content-length", "transfer-encoding"];

@@ -30,6 +30,8 @@ interface Surroundings {
   options: WebWorkerOptions;
   handleOf(window: ShellWindow): Promise<XWindow>;
   askForFiles: ShellDialogs["askForFiles"];
+  /** Writes to the client's log. */
+  fault(text: string): void;
   scaleFactor(): number;
 }
 
@@ -52,7 +54,7 @@ const MOST_MISSED = 1000;
 const NOTHING_LOADED: WebViewState = { url: "", title: "", canGoBack: false, canGoForward: false };
 
 /** Foreign pages inside our windows. Their browser is started when the first one is opened. */
-export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: Surroundings) {
+export function createWebViews({ options, handleOf, askForFiles, fault, scaleFactor }: Surroundings) {
   const views = new Map<WebViewId, HeldView>();
   const followed = new WeakSet<ShellWindow>();
   const questions = new Map<number, PromiseWithResolvers<unknown>>();
@@ -71,10 +73,14 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
 
   const reports: { [Name in keyof WebReports]: (...args: WebReports[Name]) => void } = {
     event: tell,
+    fault,
     asked: async (question, name, args) => {
       const answer = await decide(name, args).then(
         (value) => ({ value }),
-        (error) => ({ failure: String(error) }),
+        (error) => {
+          fault(`No answer to "${name}" for a foreign page: ${error}`);
+          return { failure: String(error) };
+        },
       );
       order("decided", question, answer);
     },
@@ -88,7 +94,8 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
     saveAsked: async (id, guid, name) => {
       const window = views.get(id)?.window;
       const question = { kind: "save", title: i18n.t("文件保存"), path: name, filters: filtersFor(name) } as const;
-      const [place] = window ? await askForFiles(window, question).catch(() => []) : [];
+      const asked = window && askForFiles(window, question);
+      const [place] = (await asked?.catch((error) => fault(`No dialog for saving a file: ${error}`))) ?? [];
       order("saveDownload", guid, place);
     },
     windowWritten: async (id, target, url) => {
@@ -167,7 +174,7 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
     started.on("message", ({ report, args }: WebReportMessage) =>
       (reports[report] as (...args: unknown[]) => void)(...args),
     );
-    started.on("error", (error) => console.error(error));
+    started.on("error", (error) => fault(`The thread of foreign pages has failed: ${error.stack}`));
     ended = new Promise((resolve) => started.once("exit", () => resolve()));
     return started;
   }

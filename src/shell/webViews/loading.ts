@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { DevTools, NavigationHistory } from "../devtools.ts";
+import type { Protocol } from "devtools-protocol";
+import type { DevTools } from "../devtools.ts";
 import { tell, type View, viewOfSession } from "./views.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
@@ -105,7 +106,7 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
   }
 
   /** The page's history. The browser adds a document only after it has reported it, so this waits until it is there. */
-  async function historyOf(view: View, triesLeft = 50): Promise<NavigationHistory> {
+  async function historyOf(view: View, triesLeft = 50): Promise<Protocol.Page.GetNavigationHistoryResponse> {
     const asked = devtools.send("Page.getNavigationHistory", {}, view.page?.session);
     const history = await asked.catch(() => ({ currentIndex: 0, entries: [] }));
     const isThere = history.entries[history.currentIndex]?.url.startsWith(view.state.url);

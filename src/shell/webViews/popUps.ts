@@ -1,5 +1,6 @@
+import type { Protocol } from "devtools-protocol";
 import type { NewWebWindow, PostedForm } from "../../bridge/webView.ts";
-import type { DevTools, PausedRequest } from "../devtools.ts";
+import type { DevTools } from "../devtools.ts";
 import type { followFileForms } from "./fileForms.ts";
 import type { Targets } from "./targets.ts";
 import { tell, type View, viewOfTarget } from "./views.ts";
@@ -54,7 +55,7 @@ export function refusePopUps({ devtools, fileForms, targets, written }: Surround
     if (said.size > MOST_WAITING) said.delete(said.keys().next().value!);
   });
 
-  return ({ requestId, frameId: target, request }: PausedRequest) => {
+  return ({ requestId, frameId: target, request }: Protocol.Fetch.RequestPausedEvent) => {
     written.forget(target);
     // The opener may be a window that was never shown. Then the window is assigned to the page that had opened that
     // one.
@@ -78,9 +79,7 @@ export function refusePopUps({ devtools, fileForms, targets, written }: Surround
   };
 }
 
-type Request = PausedRequest["request"];
-
-function postedForm({ method, headers, postDataEntries = [] }: Request): PostedForm | undefined {
+function postedForm({ method, headers, postDataEntries = [] }: Protocol.Network.Request): PostedForm | undefined {
   if (method !== "POST") return undefined;
   const body = Buffer.concat(postDataEntries.map(({ bytes = "" }) => Buffer.from(bytes, "base64")));
   const contentType = headers["Content-Type"] ?? "application/x-www-form-urlencoded";
@@ -88,4 +87,5 @@ function postedForm({ method, headers, postDataEntries = [] }: Request): PostedF
 }
 
 /** Whether the form contains files. The browser does not tell their content. */
-const hasFiles = ({ postDataEntries = [] }: Request) => postDataEntries.some(({ bytes }) => bytes === undefined);
+const hasFiles = ({ postDataEntries = [] }: Protocol.Network.Request) =>
+  postDataEntries.some(({ bytes }) => bytes === undefined);

@@ -9,6 +9,7 @@ import type {
   WebViewState,
 } from "../../bridge/webView.ts";
 import type { Locale } from "../../common/texts.ts";
+import type { FaultReports } from "../faults.ts";
 import type { FileField } from "../protocol.ts";
 import type { ProxyAccount, WebCookie, WebProxy, WebRequest, WebVerdict, WebWish } from "../webSession.ts";
 import type { XWindow } from "../xConnection.ts";
@@ -35,7 +36,7 @@ export interface WebOrders {
   quit: [];
 }
 
-export interface WebReports {
+export interface WebReports extends FaultReports {
   event: [id: WebViewId, state: WebViewState, event: AnyWebViewEvent];
   asked: [question: number, name: keyof HostQuestions, args: unknown[]];
   visitEnded: [id: WebViewId];

@@ -1,7 +1,8 @@
-import type { DevTools, TargetInfo } from "../devtools.ts";
+import type { Protocol } from "devtools-protocol";
+import type { DevTools } from "../devtools.ts";
 
 /** Prepares a page or frame. It starts to run when the returned promise has resolved. */
-type Equip = (session: string, target: TargetInfo) => Promise<void>;
+type Equip = (session: string, target: Protocol.Target.TargetInfo) => Promise<void>;
 
 interface Known {
   target: string;

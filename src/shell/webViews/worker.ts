@@ -10,6 +10,8 @@ import type {
   WebViewPlace,
 } from "../../bridge/webView.ts";
 import { isBrowserOf } from "../browserProcess.ts";
+import { BrowserError } from "../devtools.ts";
+import { reportFault } from "../faults.ts";
 import { followFileFields } from "../fileFields.ts";
 import { readKeyboard } from "../keyboard.ts";
 import type { WebProxy } from "../webSession.ts";
@@ -50,7 +52,8 @@ const TO_COPY = 1;
 const SCRIPT_ENDS_WITHIN_MS = 10_000;
 
 const { devtools } = browser;
-browser.exited.then(() => {
+browser.exited.then(({ wasAsked, reason }) => {
+  if (!wasAsked) reportFault("Foreign pages are gone", reason);
   report("ended");
   process.exit();
 });
@@ -379,7 +382,7 @@ const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown
     if (view) frames.lend(view, place, address, path);
   },
   setProxy: (question, proxy) => settle(question, setProxy(proxy)),
-  setCookies: (question, cookies) => settle(question, devtools.send("Storage.setCookies", { cookies })),
+  setCookies: (question, cookies) => settle(question, devtools.send("Storage.setCookies", { cookies: [...cookies] })),
   decided: settleQuestion,
   setFiles: (session, backendNodeId, files) =>
     devtools.send("DOM.setFileInputFiles", { files, backendNodeId }, session),
@@ -415,7 +418,8 @@ devtools.on("Target.targetCrashed", ({ targetId }) => {
 parentPort?.on("message", async ({ order, args }: WebOrderMessage) => {
   try {
     await (orders[order] as (...args: unknown[]) => unknown)(...args);
-  } catch {
-    // the view or the browser has closed meanwhile
+  } catch (error) {
+    // The page or the browser may have gone while the order was on its way.
+    if (!(error instanceof BrowserError)) reportFault(`The order "${order}" has failed`, error);
   }
 });

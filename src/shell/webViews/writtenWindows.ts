@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { DevTools, TargetInfo } from "../devtools.ts";
+import type { Protocol } from "devtools-protocol";
+import type { DevTools } from "../devtools.ts";
 import type { XWindow } from "../xConnection.ts";
 import { ADDRESS_HEIGHT, type PageWindow } from "./pageWindows.ts";
 import { report } from "./report.ts";
@@ -82,7 +83,7 @@ export function createWrittenWindows(devtools: DevTools, windowCalled: (title: s
      * To be called before the page runs, because its scripts may open a message box later. The page has to wait until
      * this has ended: otherwise it could change its title, by which its window is found.
      */
-    async equip(session: string, { type, targetId, openerId = "" }: TargetInfo): Promise<void> {
+    async equip(session: string, { type, targetId, openerId = "" }: Protocol.Target.TargetInfo): Promise<void> {
       // the page has gone meanwhile
       devtools.send("Page.addScriptToEvaluateOnNewDocument", { source: SCRIPT }, session).catch(() => {});
       const url = addresses.get(openerId);

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { readdir, rm, writeFile } from "node:fs/promises";
+import { mkdir, readdir, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { VoipRoomMemberStatus as Status } from "../../../common/codes/meeting.ts";
 import { writeWhole } from "../../../fileSystem/wholeFile.ts";
@@ -36,6 +36,7 @@ export async function fetchPage(context: Context, id: string, page: number): Pro
   const stored = context.organisation.row<{ picture: Uint8Array }>`
     SELECT picture FROM document_pages WHERE document = ${id} AND page = ${page}`;
   if (!stored) throw new Refusal(FAILED);
+  await mkdir(folder, { recursive: true });
   return writeWhole(place, (part) => writeFile(part, stored.picture));
 }
 
