@@ -5,6 +5,7 @@ import type { Bounds, Size } from "../bridge/geometry.ts";
 import { isWayland } from "./desktopScreen.ts";
 import { monitorsOf } from "./monitors.ts";
 import { pictureOfPixels, pngOf } from "./screenPicture.ts";
+import { ALL_PLANES, ATOM, Z_PIXMAP } from "./x11Codes.ts";
 import { ask, connectToDisplay, internAtoms, readNumbers, readText, type XWindow } from "./xConnection.ts";
 
 /** Twice the size in which lists show the pictures, so that they are sharp on displays with a high resolution. */
@@ -17,11 +18,8 @@ const AUTOMATIC = 0;
 const WITH_CHILDREN = 1;
 const COPY = 1;
 const OVER = 3;
-const Z_PIXMAP = 2;
-const ALL_PLANES = 0xffffffff;
 const DEPTH = 24;
 const COLOURS = { red_mask: 0xff0000, green_mask: 0xff00, blue_mask: 0xff };
-const WM_NAME = 39;
 
 const ICON_SIDE = 96;
 /** The largest number of points that is read for all sizes of a program's icon together. */
@@ -56,7 +54,7 @@ export function listCaptureSources(asker: XWindow): Promise<CaptureSource[]> {
         if (kinds.includes(_NET_WM_WINDOW_TYPE_DESKTOP) || kinds.includes(_NET_WM_WINDOW_TYPE_DOCK)) return [];
         const name =
           (await readText(x, window, atoms._NET_WM_NAME)) ||
-          (await readText(x, window, WM_NAME)) ||
+          (await readText(x, window, ATOM.WM_NAME)) ||
           // A window without a title is named after its program, because its picture alone may not tell it from others.
           (await readText(x, window, atoms.WM_CLASS)).split("\0").findLast(Boolean) ||
           "";

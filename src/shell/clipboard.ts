@@ -1,7 +1,8 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import type { XClient, XEvent } from "x11";
-import { atomsOf, give, type Offers, packed, SELECTION_REQUEST } from "./offers.ts";
+import { atomsOf, give, type Offers, packed } from "./offers.ts";
+import { EVENT } from "./x11Codes.ts";
 import { ask, connectToDisplay, type XWindow } from "./xConnection.ts";
 
 /** A file that is copied to the clipboard. */
@@ -19,8 +20,6 @@ const NAMES = [
   ...["UTF8_STRING", "text/plain;charset=utf-8", "text/plain", "INCR", "_KELVO_PASTED"],
 ] as const;
 
-const PROPERTY_NOTIFY = 28;
-const SELECTION_NOTIFY = 31;
 const PROPERTY_CHANGES = 0x40_0000;
 const NEW_VALUE = 0;
 const REMOVE = 1;
@@ -59,7 +58,7 @@ export class Clipboard {
       eventMask: PROPERTY_CHANGES,
     });
     x.on("event", (event) => {
-      if (event.type === SELECTION_REQUEST) give(x, this.#offers, names.TARGETS, event);
+      if (event.type === EVENT.selectionRequest) give(x, this.#offers, names.TARGETS, event);
       else this.#heard(event);
     });
   }
@@ -116,7 +115,7 @@ export class Clipboard {
 
   async #readNow(): Promise<string> {
     const { CLIPBOARD, UTF8_STRING, INCR, _KELVO_PASTED: place } = this.#names;
-    const answered = this.#next(({ type }) => type === SELECTION_NOTIFY);
+    const answered = this.#next(({ type }) => type === EVENT.selectionNotify);
     this.#x.ConvertSelection(this.#owner, CLIPBOARD, UTF8_STRING, place, 0);
     if ((await answered).property === 0) return "";
     let isNext = this.#nextPart();
@@ -141,7 +140,7 @@ export class Clipboard {
 
   #nextPart(): Promise<XEvent> {
     const { _KELVO_PASTED: place } = this.#names;
-    return this.#next(({ type, atom, state }) => type === PROPERTY_NOTIFY && atom === place && state === NEW_VALUE);
+    return this.#next(({ type, atom, state }) => type === EVENT.property && atom === place && state === NEW_VALUE);
   }
 
   #take(place: number): Promise<{ type: number; data: Buffer }> {

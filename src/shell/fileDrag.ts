@@ -4,8 +4,9 @@ import type { Shape, XClient, XDisplay, XEvent } from "x11";
 import type { Bounds, Point } from "../bridge/geometry.ts";
 import { createQueue } from "../common/queue.ts";
 import { INPUT, SET } from "./corners.ts";
-import { atomsOf, give, type Offers, packed, SELECTION_REQUEST } from "./offers.ts";
+import { atomsOf, give, type Offers, packed } from "./offers.ts";
 import { readPointer } from "./pointer.ts";
+import { ATOM, EVENT, GO_ON, REPLACE } from "./x11Codes.ts";
 import { ask, connectToDisplay, readNumbers, type XWindow } from "./xConnection.ts";
 
 /** A file that is dragged out of a window. */
@@ -24,12 +25,8 @@ const NAMES = [
   ...["_NET_WM_WINDOW_TYPE", "_NET_WM_WINDOW_TYPE_DND", "_NET_WM_WINDOW_OPACITY"],
 ] as const;
 
-const EVENT = { keyPress: 2, message: 33 };
-const ATOM = { ATOM: 4, CARDINAL: 6 };
 const ESCAPE = 0xff1b;
 const VERSION = 5;
-const REPLACE = 0;
-const GO_ON = 1;
 const STEP_MS = 10;
 /** How long a program may take to accept the file. After that it gets nothing. */
 const ANSWERS_WITHIN_MS = 500;
@@ -85,7 +82,7 @@ export class FileDrags {
     client.CreateWindow(this.#source, this.#root, -100, -100, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
     client.on("event", (event) => {
       // Programs may read the data before and after the drop.
-      if (event.type === SELECTION_REQUEST) give(client, this.#offers, names.TARGETS!, event);
+      if (event.type === EVENT.selectionRequest) give(client, this.#offers, names.TARGETS!, event);
       else if (event.type === EVENT.keyPress && event.keycode === this.#escapeKey) this.#isGivenUp = true;
       else if (event.type === EVENT.message && event.message_type === this.#names.XdndStatus) this.#answered(event);
     });

@@ -2,15 +2,13 @@ import { isDeepStrictEqual } from "node:util";
 import type { XClient, XDisplay } from "x11";
 import { createQueue } from "../common/queue.ts";
 import { heldModifiers, type Keyboard, LOCKS, readChord, readKeyboard } from "./keyboard.ts";
+import { EVENT, GO_ON } from "./x11Codes.ts";
 import { ask, connectToDisplay } from "./xConnection.ts";
 
 interface Place {
   keycode: number;
   modifiers: number;
 }
-
-const EVENT = { keyPress: 2, keyRelease: 3, mappingChanged: 34 };
-const GO_ON = 1;
 
 /** Hot keys that work in every program. */
 export class HotKeys {

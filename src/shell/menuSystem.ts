@@ -5,6 +5,18 @@ import { union } from "../common/union.ts";
 import { BOUNDING, INPUT, rounded, SET } from "./corners.ts";
 import { HeldKey } from "./heldKey.ts";
 import { heldModifiers, type Keyboard, LOCKS, readChord, readKeyboard } from "./keyboard.ts";
+import {
+  ANY_BUTTON,
+  ANY_MODIFIER,
+  ATOM,
+  EVENT,
+  FREEZE,
+  GO_ON,
+  NOTHING,
+  REPLACE,
+  REPLAY_POINTER,
+  WITHOUT_GROUND,
+} from "./x11Codes.ts";
 import { ask, connectToDisplay, type XWindow } from "./xConnection.ts";
 
 export interface MenuSystemEvents {
@@ -15,18 +27,6 @@ export interface MenuSystemEvents {
   /** Called when one of the keys bound to a window was pressed and released in it. */
   acceleratorPressed(window: XWindow, accelerator: string): void;
 }
-
-const EVENT = { keyPress: 2, keyRelease: 3, buttonPress: 4, mappingChanged: 34 };
-const FREEZE = 0;
-const GO_ON = 1;
-const REPLAY_POINTER = 2;
-const ANY_BUTTON = 0;
-const ANY_MODIFIER = 0x8000;
-const NOTHING = 0;
-/** The window has no background, so that there is no empty area before the page has painted. */
-const WITHOUT_GROUND = { backgroundPixmap: NOTHING };
-const REPLACE = 0;
-const ATOM = 4;
 
 /**
  * Shows menus on the display. Their window is not managed by the window manager and never takes the focus. So the page
@@ -105,7 +105,7 @@ export class MenuSystem {
         ask<number>((reply) => this.#x.InternAtom(false, name, reply)),
       ),
     );
-    this.#x.ChangeProperty(REPLACE, this.#frame, type, ATOM, 32, [menu]);
+    this.#x.ChangeProperty(REPLACE, this.#frame, type, ATOM.ATOM, 32, [menu]);
   }
 
   /** Shows the menu above all windows, or changes its place and visible part. */

@@ -1,7 +1,7 @@
 import x11, { type XClient, type XDisplay } from "x11";
+import { ATOM } from "./x11Codes.ts";
 import { type Atoms, readNumbers, readText, treeOf, type XWindow } from "./xConnection.ts";
 
-const WM_CLASS = 67;
 const LOOK_AGAIN_MS = 100;
 
 type IsOwn = (pid: number) => boolean;
@@ -91,7 +91,7 @@ export class NewWindows {
   async frameNamed(window: XWindow) {
     const [[pid], className] = await Promise.all([
       readNumbers(this.#x, window, this.#atoms._NET_WM_PID),
-      readText(this.#x, window, WM_CLASS),
+      readText(this.#x, window, ATOM.WM_CLASS),
     ]);
     const expected = this.#expected;
     if (!expected || !this.#candidates.has(window) || pid === undefined) return;

@@ -1,4 +1,5 @@
 import type { XClient, XEvent } from "x11";
+import { ATOM, EVENT, REPLACE } from "./x11Codes.ts";
 import { ask } from "./xConnection.ts";
 
 /**
@@ -7,12 +8,7 @@ import { ask } from "./xConnection.ts";
  */
 export type Offers = ReadonlyMap<number, Buffer | Promise<Buffer | undefined>>;
 
-const REPLACE = 0;
 const LONGEST_PART = 200_000;
-const ATOM = 4;
-const DESTROY_NOTIFY = 17;
-const PROPERTY_NOTIFY = 28;
-export const SELECTION_REQUEST = 30;
 const PROPERTY_CHANGES = 0x40_0000;
 const STRUCTURE_CHANGES = 0x2_0000;
 const REMOVED = 1;
@@ -30,7 +26,7 @@ export async function give(x: XClient, offers: Offers, list: number, event: XEve
   const { requestor, selection, target, property, time } = event;
   const offer = await offers.get(target);
   const given = property || target;
-  if (target === list) x.ChangeProperty(REPLACE, requestor, given, ATOM, 32, [...offers.keys()]);
+  if (target === list) x.ChangeProperty(REPLACE, requestor, given, ATOM.ATOM, 32, [...offers.keys()]);
   else if (offer) await put(x, offer, requestor, given, target);
   const isGiven = offer !== undefined || target === list;
   const answer = { requestor, selection, target, property: isGiven ? given : 0, time };
@@ -51,8 +47,8 @@ async function putInParts(x: XClient, offer: Buffer, requestor: number, property
   let sent = 0;
   const follow = (event: XEvent) => {
     if (event.wid !== requestor) return;
-    if (event.type === DESTROY_NOTIFY) x.off("event", follow);
-    if (event.type !== PROPERTY_NOTIFY || event.atom !== property || event.state !== REMOVED) return;
+    if (event.type === EVENT.destroy) x.off("event", follow);
+    if (event.type !== EVENT.property || event.atom !== property || event.state !== REMOVED) return;
     const part = offer.subarray(sent, sent + LONGEST_PART);
     x.ChangeProperty(REPLACE, requestor, property, type, 8, part);
     sent += part.length;

@@ -2,10 +2,8 @@ import { promisify } from "node:util";
 import { constants, crc32, deflate } from "node:zlib";
 import type { VisualType } from "x11";
 import type { Bounds, Size } from "../bridge/geometry.ts";
+import { ALL_PLANES, Z_PIXMAP } from "./x11Codes.ts";
 import { ask, connectToDisplay } from "./xConnection.ts";
-
-const Z_PIXMAP = 2;
-const ALL_PLANES = 0xffffffff;
 
 /** A picture of a part of the screen as PNG, in full resolution. Rejects if the part is outside the screen. */
 export async function takeScreenPicture({ x, y, width, height }: Bounds): Promise<Buffer> {

@@ -7,6 +7,7 @@ import { reportFault } from "./faults.ts";
 import { type Monitor, readMonitors } from "./monitors.ts";
 import { NewWindows } from "./newWindows.ts";
 import { draggedBounds, readPointer } from "./pointer.ts";
+import { ATOM, EVENT, LARGEST_SIDE, REPLACE } from "./x11Codes.ts";
 import {
   type Atoms,
   ask,
@@ -67,15 +68,11 @@ interface Dressed {
   isUnused?: boolean;
 }
 
-const EVENT = { create: 16, destroy: 17, reparent: 21, configure: 22, property: 28 };
-const ATOM = { ATOM: 4, CARDINAL: 6, STRING: 31, WINDOW: 33, WM_HINTS: 35, WM_SIZE_HINTS: 41, WM_TRANSIENT_FOR: 68 };
 const [WITHDRAWN, NORMAL, ICONIC] = [0, 1, 3];
 const ALL_WORKSPACES = 0xffffffff;
-const REPLACE = 0;
 const POINTER_ROOT = 1;
 const STATE_HINT = 2;
 const SIZE_HINT = { minimum: 16, maximum: 32 };
-const LARGEST_SIDE = 32767;
 /** How long to wait for the window manager. Without one there is never an answer. */
 const MANAGER_ANSWERS_WITHIN_MS = 300;
 /** When a restored window is painted again. By then the browser has painted what has changed meanwhile. */

@@ -5,25 +5,26 @@ import type { CoveringPart, WebViewPlace } from "../../bridge/webView.ts";
 import { BOUNDING, INPUT, rounded, SET, without } from "../corners.ts";
 import { HeldKey, REPEATED_WITHIN_MS } from "../heldKey.ts";
 import { heldModifiers, type Keyboard, LOCKS, readChord } from "../keyboard.ts";
+import {
+  ANY_KEY,
+  ANY_MODIFIER,
+  ATOM,
+  EVENT,
+  FREEZE,
+  GO_ON,
+  LARGEST_SIDE,
+  NOTHING,
+  REPLACE,
+  REPLAY_KEYBOARD,
+  REPLAY_POINTER,
+  WITHOUT_GROUND,
+} from "../x11Codes.ts";
 import { type Atoms, ask, type XWindow } from "../xConnection.ts";
 
-const EVENT = { keyPress: 2, keyRelease: 3, buttonPress: 4, focusIn: 9, mapRequest: 20 };
-const REPLACE = 0;
-const ATOM = 4;
-const FREEZE = 0;
-const GO_ON = 1;
-const REPLAY_POINTER = 2;
-const REPLAY_KEYBOARD = 5;
-const ANY_KEY = 0;
-const ANY_MODIFIER = 0x8000;
-const NOTHING = 0;
 const INPUT_ONLY = 2;
-const LARGEST_SIDE = 32767;
 const TO_PARENT = 2;
 /** The buttons that give the focus to a page. Further buttons belong to the wheel. */
 const BUTTONS = [1, 2, 3];
-/** The window has no background, so that there is no empty area before the page has painted. */
-const WITHOUT_GROUND = { backgroundPixmap: NOTHING };
 /** Kinds of focus events that mean that the window itself has received the focus, not one inside it. */
 const GOT_ITSELF = [0, 2, 3];
 
@@ -190,7 +191,8 @@ export class Regions {
     region.isFull = isFull;
     this.#fit(region);
     const { _NET_WM_STATE, _NET_WM_STATE_FULLSCREEN } = this.#atoms;
-    if (page) this.#x.ChangeProperty(REPLACE, page, _NET_WM_STATE, ATOM, 32, isFull ? [_NET_WM_STATE_FULLSCREEN] : []);
+    if (page)
+      this.#x.ChangeProperty(REPLACE, page, _NET_WM_STATE, ATOM.ATOM, 32, isFull ? [_NET_WM_STATE_FULLSCREEN] : []);
   }
 
   #pressed(frame: XWindow, time: number) {

@@ -1,9 +1,8 @@
 import x11, { type XClient } from "x11";
 import { paced } from "../../common/paced.ts";
+import { EVENT } from "../x11Codes.ts";
 import { ask, readText, type XWindow } from "../xConnection.ts";
 
-const PROPERTY_CHANGED = 28;
-const DESTROYED = 17;
 /** Limits how often a title is read, because some pages change it all the time. */
 const PACE = { everyMs: 200, atOnce: 5 };
 
@@ -23,8 +22,8 @@ export async function followTitles(client: XClient, changed: (window: XWindow, t
 
   const readers = new Map<XWindow, () => void>();
   client.on("event", ({ type, wid, atom }) => {
-    if (type === PROPERTY_CHANGED && atom === name) readers.get(wid)?.();
-    else if (type === DESTROYED) readers.delete(wid);
+    if (type === EVENT.property && atom === name) readers.get(wid)?.();
+    else if (type === EVENT.destroy) readers.delete(wid);
   });
 
   return {
