@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { request } from "../../bridge/ipcBridge.ts";
-import { errorSync, log, logSync } from "./log.ts";
+import { errorSync, log, logSync, logUncaughtFaults } from "./log.ts";
 
 vi.mock("../../bridge/ipcBridge.ts");
 
@@ -21,4 +21,16 @@ test("nobody notices a lost line", async () => {
   vi.mocked(request).mockRejectedValue(new Error("gone"));
   log("x");
   await expect(errorSync("x")).resolves.toBeUndefined();
+});
+
+test("of what no code catches, observers that hear of a size a frame later are no fault", () => {
+  vi.mocked(request).mockClear().mockResolvedValue({ code: 0, data: undefined });
+  const page = new EventTarget();
+  vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
+  logUncaughtFaults();
+  const happens = (fault: object) => page.dispatchEvent(Object.assign(new Event("error"), fault));
+  happens({ message: "ResizeObserver loop completed with undelivered notifications.", error: null });
+  happens({ message: "x is gone", filename: "a.js", error: "x" });
+  const logs = [{ level: 4, msg: "[HTML_ERROR]:x is gone [in] a.js: x" }];
+  expect(request).toHaveBeenCalledExactlyOnceWith("debug/writeLog", { logs });
 });

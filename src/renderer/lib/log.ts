@@ -31,9 +31,11 @@ export function logFault(what: string, cause: unknown): void {
 
 /** Logs errors that no code of this page has caught. */
 export function logUncaughtFaults(): void {
-  addEventListener("error", ({ message, filename, error }) =>
-    logFault(`[HTML_ERROR]:${message} [in] ${filename}`, error),
-  );
+  addEventListener("error", ({ message, filename, error }) => {
+    // The browser says so when sizes changed while observers were told of others: it tells them in the next frame.
+    if (message.startsWith("ResizeObserver loop")) return;
+    logFault(`[HTML_ERROR]:${message} [in] ${filename}`, error);
+  });
   addEventListener("unhandledrejection", ({ reason }) => logFault("[unhandledRejection]", reason));
 }
 
