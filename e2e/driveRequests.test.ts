@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import type { App } from "./app.ts";
 import { CHEN, createGroup, field, LIN, listOf, messages, openChat, say, TOGETHER, ZHOU } from "./chatting.ts";
 import { inStore, pageOf } from "./childWindows.ts";
-import { askToClose, type DesktopWindow, listWindows } from "./desktop.ts";
+import { askToClose, type DesktopWindow, listWindows, titlesByHeight } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { dialogPage, signOut } from "./signIn.ts";
@@ -177,4 +177,18 @@ test("what is passed on from a small chat arrives, though that is closed at once
   await talk.getByRole("button", { name: "关闭" }).click();
   await eventually(async () => expect(await windowsOf(TALK_WIDTH)).toEqual([]));
   expect(await callsOf(page, "message/forwardMessage")).toHaveLength(2);
+});
+
+test("a chat that did not get a document is named above the window that the person is looking at", async () => {
+  const { app, page } = await signedIn();
+  await page.getByRole("button", { name: "收藏", exact: true }).click();
+  await pageOf(app, "收藏");
+  await eventually(async () => expect((await titlesByHeight()).at(-1)).toBe("收藏"));
+  const missed = [{ conversationId: TOGETHER, reason: "对方已离职" }];
+  await want(page, "cabora/kelvo_showToast", { message: "", missed });
+  const dialog = await dialogPage(app);
+  await dialog.getByText("陈志远(Zhiyuan Chen): 对方已离职").waitFor();
+  await eventually(async () => expect((await titlesByHeight()).at(-2)).toBe("收藏"));
+  await dialog.getByRole("button", { name: "我知道了" }).click();
+  await eventually(async () => expect((await titlesByHeight()).at(-1)).toBe("收藏"));
 });

@@ -120,8 +120,11 @@ test("a favourite is copied, passed on, heard, and removed from every list that 
   await choose(app, "转发");
   await theWindow("选择聊天");
   const chats = await pageOf(app, "选择聊天");
-  await chats.getByRole("option", { name: "午饭去哪吃" }).click();
+  for (const name of ["陈志远(Zhiyuan Chen)", "午饭去哪吃"]) await chats.getByRole("option", { name }).click();
+  await ask(page, "debug/disturb", { command: "message/forwardMessage", code: -1, times: 1 });
   await chats.getByRole("button", { name: "确认" }).click();
+  await window.getByText("陈志远(Zhiyuan Chen): ").waitFor(); // a chat of two people has no name of its own
+  await window.getByRole("button", { name: "重试" }).click();
   await rowOf(page, "午饭去哪吃").getByText("[链接]").waitFor();
   await window.getByText("已转发").waitFor();
 

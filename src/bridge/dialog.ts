@@ -31,6 +31,8 @@ export interface DialogOptions {
   partMount?: Flag;
   /** Shown in the dialog window, because the asking window is too small. */
   needWin?: boolean;
+  /** In the dialog window: the asking window is not brought to the front, because the dialog is about another one. */
+  isAboutOther?: boolean;
   isHideFooter?: boolean;
   theme?: "light" | "dark";
   dialogWrapperClass?: string;

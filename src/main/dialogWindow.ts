@@ -101,7 +101,12 @@ export function serveDialogWindow({ shell, table, displays }: Surroundings): Ask
       showNext();
     }, PAUSE_MS);
     question.answer(result);
-    if (result && !question.asker.isDestroyed()) question.asker.focus();
+    if (result && !question.asker.isDestroyed()) bringForward(question);
+  }
+
+  /** The question is mostly about the window that asks. */
+  function bringForward({ asker, options }: Question): void {
+    if (!options.isAboutOther) asker.focus();
   }
 
   function withdraw(question: Question): void {
@@ -122,7 +127,7 @@ export function serveDialogWindow({ shell, table, displays }: Surroundings): Ask
   function place(size: Size, question: Question): void {
     question.size = size;
     centre(question);
-    question.asker.focus(); // the question is about this window, so it is brought to the front
+    bringForward(question);
     window?.show();
   }
 

@@ -12,7 +12,7 @@ import { UNREACHABLE } from "../../common/codes/serverError.ts";
 import { isValidHttpUrl } from "../../common/urlHelper.ts";
 import { agrees, ask, toast } from "../lib/appHelper.ts";
 import { askInWindow } from "../lib/askingWindows.ts";
-import { getConvName } from "../lib/conversation/conversationNames.ts";
+import { getConvDisplayName, getConvName } from "../lib/conversation/conversationNames.ts";
 import { isAppConversation, isExternalConv } from "../lib/conversation/rules.ts";
 import { conversation_cache } from "../lib/conversationCache.ts";
 import { isFileExist } from "../lib/files.ts";
@@ -34,6 +34,7 @@ import { chooseChats } from "./chatChoice.ts";
 import { recordOfChat } from "./chatRecords.ts";
 import { useMessage } from "./modules/Message.ts";
 import { useUser } from "./modules/User.ts";
+import { currentViewer } from "./viewer.ts";
 
 type How = "oneByOne" | "asOne";
 
@@ -223,13 +224,15 @@ async function deliverTo(
 }
 
 /** What the person is told about chats that did not get everything. */
-export const wordsForMissed = (missed: readonly { name: string; reason: string }[]): string =>
-  [t("以下聊天未收到转发的消息"), ...missed.map(({ name, reason }) => `${name}: ${reason}`)].join("\n");
+export async function wordsForMissed(
+  missed: readonly { chat?: ConversationRecord; reason: string }[],
+): Promise<string> {
+  const lines = missed.map(async ({ chat, reason }) => `${await getConvDisplayName(chat, currentViewer())}: ${reason}`);
+  return [t("以下聊天未收到转发的消息"), ...(await Promise.all(lines))].join("\n");
+}
 
 async function wantsToTryAgain(failures: readonly Failure[], asker?: WindowId): Promise<boolean> {
-  const message = wordsForMissed(
-    failures.map(({ chat, reason }) => ({ name: chat.name || getConvName(chat), reason })),
-  );
+  const message = await wordsForMissed(failures);
   const isFinal = failures.every((failure) => failure.isFinal);
   const buttons = isFinal ? [t("我知道了")] : [t("取消"), t("重试")];
   const options: DialogOptions = { type: "info", title: t("提示"), message, buttons };

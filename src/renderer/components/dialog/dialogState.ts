@@ -2,7 +2,8 @@ import type { DialogOptions } from "../../../bridge/dialog.ts";
 import { t } from "../../lib/translator.ts";
 
 /** The state from which a dialog is drawn. */
-export interface DialogState extends Required<Omit<DialogOptions, "defaultId" | "needPromise" | "needWin">> {
+export interface DialogState
+  extends Required<Omit<DialogOptions, "defaultId" | "needPromise" | "needWin" | "isAboutOther">> {
   defaultId: number | undefined;
 }
 

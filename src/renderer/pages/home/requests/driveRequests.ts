@@ -145,13 +145,20 @@ async function chooseChatsForOne(asked: DriveRequest<"cabora/kelvo_showForwardDi
 /** Names the chats that have refused something. */
 async function tellOutcome({ message = "", missed = [] }: Partial<DriveWishes["cabora/kelvo_showToast"]["data"]> = {}) {
   if (missed.length === 0) return toast(message);
-  const named = missed.map(async ({ conversationId, reason }) => {
-    const name = await getConvDisplayName(await recordOfChat(conversationId), currentViewer());
-    return { name, reason };
-  });
-  const words = wordsForMissed(await Promise.all(named));
-  // In a window of its own: the document has the person's eyes, and the main window would cover it.
-  appHelper.getContext().dialogBox.show({ type: "info", title: t("提示"), message: words, buttons: [t("我知道了")] });
+  const refused = missed.map(async ({ conversationId, reason }) => ({
+    chat: await recordOfChat(conversationId),
+    reason,
+  }));
+  const words = await wordsForMissed(await Promise.all(refused));
+  // The person is looking at the document, which this window would cover.
+  const options = {
+    type: "info",
+    title: t("提示"),
+    message: words,
+    buttons: [t("我知道了")],
+    isAboutOther: true,
+  } as const;
+  appHelper.getContext().dialogBox.show(options);
 }
 
 // Discussions of documents
