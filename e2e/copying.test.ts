@@ -7,7 +7,7 @@ import { callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { boxOf, paste as pastePicture, rowOf, SCREENSHOT, textIn } from "./writing.ts";
-import { read, text, type Written } from "./written.ts";
+import { draw, picture, read, text, type Written } from "./written.ts";
 
 const written =
   (line: string): Written =>
@@ -87,6 +87,29 @@ test("copied places, files and several messages are pasted whole, once and in or
   await paste();
   await page.getByText("发送消息内容超长，请分条发送").waitFor();
   expect(await textIn(page)).toBe("别处的");
+});
+
+test("a copied picture reaches other programs as PNG and the own text box as its file, or as PNG if that cannot be sent", async () => {
+  const photo = await draw(800, 600).jpeg().toBuffer();
+  const { app, page, cards } = await read([
+    picture("现场.jpg", photo),
+    picture("没有后缀", photo),
+    picture("损坏.jpg", Buffer.from("?")),
+  ]);
+  const pasted = boxOf(page).locator("img-blot");
+  for (const [at, file] of [/现场\.jpg$/, /\.png$/].entries()) {
+    await page.evaluate(() => navigator.clipboard.writeText("别处的"));
+    await cards[at]!.click({ button: "right" });
+    await choose(app, "复制");
+    await eventually(async () => expect(await clipboardAs("image/png")).toMatch(/^.PNG/));
+    await boxOf(page).click();
+    await page.keyboard.press("Control+V");
+    await eventually(async () => expect(await pasted.getAttribute("data-src")).toMatch(file));
+    await boxOf(page).fill("");
+  }
+  await cards[2]!.click({ button: "right" });
+  await choose(app, "复制");
+  await page.getByText("复制失败").waitFor();
 });
 
 test("a file with a Chinese name is pasted on a desktop without a locale too", async () => {

@@ -15,6 +15,9 @@ import type { RequestTable } from "./requestTable.ts";
  */
 const FOLDERS_FOR_PAGES = ["people", "screen_shot", "log", "packed_logs"];
 
+/** The first bytes of each PNG. Names of pictures come from other people and may be wrong. */
+const PNG = Buffer.from("\x89PNG\r\n", "latin1");
+
 interface Surroundings {
   table: RequestTable;
   dataDir: string;
@@ -54,7 +57,8 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, clipboard, web
   }
 
   async function asPng(picture: string): Promise<Buffer> {
-    if (/\.png$/i.test(picture)) return readFile(picture);
+    const content = await readFile(picture);
+    if (content.subarray(0, PNG.length).equals(PNG)) return content;
     const copy = join(dataDir, "screen_shot", "viewed", `${randomUUID()}.png`);
     await makeThumbnail(picture, copy, "whole");
     return readFile(copy).finally(() => rm(copy));
@@ -69,7 +73,10 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, clipboard, web
     copy_file_to_clipboard: async (_, { file, ...more }) => {
       const path = await allowed(file, "read");
       clipboard.copyFile({ path, ...more });
-      if (more.isPicture) clipboard.finishCopy(path, await asPng(path).catch(() => undefined));
+      if (!more.isPicture) return;
+      const converted = asPng(path);
+      clipboard.finishCopy(path, await converted.catch(() => undefined));
+      await converted;
     },
     lend_picture: async ({ window }, view, place, address, path) =>
       webViews.lend(window, view, place, address, await allowed(path, "read")),

@@ -3,7 +3,6 @@ import type { PageMessage } from "../../bridge/pageMessage.ts";
 import { ContentType, MessageSource } from "../../common/codes/message.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
 import { ask, toast } from "../lib/appHelper.ts";
-import { clipboardCopyImage } from "../lib/clipboard.ts";
 import { crosssNetworkManager } from "../lib/crossNetwork.ts";
 import { judgePermissionAndJumpToPermission } from "../lib/drive/messages.ts";
 import { isAvailable, selector } from "../lib/filedialog.ts";
@@ -88,11 +87,15 @@ export async function copyMsgFile(shown: Shown): Promise<void> {
   if (!(await mayBeHad(shown, ACTION.copy))) return;
   const path = (await presentFile(shown.message)) || (await fetchFile(shown));
   const isPicture = isImageMsg(shown.message);
-  if (!path && !isPicture) return; // the card says why the file is missing
-  const marks = () => markOf({ ...shown.message, fileLocalPath: path });
-  const copying = isPicture
-    ? clipboardCopyImage(path)
-    : ipcInvoke("copy_file_to_clipboard", { file: relativeToAbsolute(path), marks: marks(), isPicture: false });
+  if (!path) {
+    if (isPicture) toast(t("复制失败")); // the cards of other files say why one is missing
+    return;
+  }
+  const copying = ipcInvoke("copy_file_to_clipboard", {
+    file: relativeToAbsolute(path),
+    marks: markOf({ ...shown.message, fileLocalPath: path }),
+    isPicture,
+  });
   await copying.catch((cause) => {
     error(`copying the file of ${shown.message.messageId} failed, ${cause}`);
     toast(t("复制失败"));

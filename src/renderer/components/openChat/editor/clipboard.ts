@@ -93,11 +93,15 @@ async function offerFile({ key, content: { ops } }: Copied): Promise<void> {
   }).catch((cause) => error(`[clipboard] other programs get no file, ${cause}`));
 }
 
-/** `otherwise`: pastes what another client or program has copied. */
+/**
+ * `otherwise`: pastes what other programs get, if another client or program has copied it or the message itself cannot
+ * be inserted, such as a picture in a format that cannot be sent.
+ */
 async function whole(copied: Promise<PageMessage | undefined>, otherwise: () => void): Promise<Piece[]> {
   const message = await copied;
-  if (!message) otherwise();
-  return message ? piecesOfWhole(message) : [];
+  const pieces = message && (await piecesOfWhole(message).catch((cause) => error(`[clipboard] ${cause}`)));
+  if (!pieces) otherwise();
+  return pieces || [];
 }
 
 /** `otherwise`: pastes the text instead if the file or document cannot be used here. */
