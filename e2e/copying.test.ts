@@ -1,7 +1,9 @@
 /** Copying and dragging whole messages into the client's own text box and into other programs. */
-import { expect, test } from "vitest";
+import { promisify } from "node:util";
+import { expect, onTestFinished, test } from "vitest";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { clipboardAs } from "./clipboard.ts";
+import { connect } from "./display.ts";
 import { dragTo } from "./dragTo.ts";
 import { callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -110,6 +112,24 @@ test("a copied picture reaches other programs as PNG and the own text box as its
   await cards[2]!.click({ button: "right" });
   await choose(app, "复制");
   await page.getByText("复制失败").waitFor();
+});
+
+test("a program that gave up waiting for a picture gets the answer to its next question only", async () => {
+  const { app, cards } = await read([picture("大图.jpg", await draw(8000, 6000).jpeg().toBuffer())]);
+  await cards[0]!.click({ button: "right" });
+  await choose(app, "复制");
+  await eventually(async () => expect(await clipboardAs("chromium/x-web-custom-data")).not.toBe(""));
+  const { client, screen } = await connect();
+  onTestFinished(() => client.terminate());
+  const names = ["CLIPBOARD", "PASTED", "image/png", "chromium/x-web-custom-data"];
+  const atoms = await Promise.all(names.map((name) => promisify(client.InternAtom).call(client, false, name)));
+  const [clipboard, property, png, marks] = atoms as [number, number, number, number];
+  const window = client.AllocID();
+  client.CreateWindow(window, screen[0]!.root, -10, -10, 1, 1, 0, 0, 0, 0, {});
+  for (const type of [png, marks]) client.ConvertSelection(window, clipboard, type, property, 0);
+  await eventually(async () => expect(await clipboardAs("image/png")).toMatch(/^.PNG/));
+  const { type } = await promisify(client.GetProperty).call(client, 0, window, property, 0, 0, 1000);
+  expect(type).toBe(marks);
 });
 
 test("a file with a Chinese name is pasted on a desktop without a locale too", async () => {
