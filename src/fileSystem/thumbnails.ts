@@ -9,7 +9,7 @@ import { writeWhole } from "./wholeFile.ts";
 const MAKER = join(import.meta.dirname, "makeThumbnail.ts");
 const MADE_WITHIN_MS = 30_000;
 
-/** For a message, for a window that shows the picture alone, or a PNG for other programs, of full size unless it is huge. */
+/** For a message, for a window that shows the picture alone, or a PNG for other programs. */
 export type ThumbnailSize = "card" | "window" | "whole";
 
 /** One at a time, because the whole picture is decoded into memory. */
