@@ -26,6 +26,7 @@ const page = vi.hoisted(() => ({
   losesAnswer: (_command: string): boolean => false,
 }));
 vi.mock("../../bridge/ipcBridge.ts");
+vi.mock("../../bridge/pageHelpers.ts");
 vi.mocked(request).mockImplementation((async (command: never, args: never) => {
   const answer = await page.client!.ask(command, args);
   return page.losesAnswer(command) ? { code: -1 } : answer;
@@ -58,7 +59,8 @@ beforeAll(async () => {
   const asked = { filterType: "ids", conversationIds: [target] } as const;
   [inside] = (await lin.ask("conversation/getConversations", { ...asked, conversationIds: [target] })).data
     .conversations as [ConversationRecord];
-  outside = { ...inside, conversationId: "E:1" as ConversationId, name: "年报", externalType: "outerConv" };
+  const named = { name: "年报", isDefaultName: false };
+  outside = { ...inside, ...named, conversationId: "E:1" as ConversationId, externalType: "outerConv" };
 }, 60_000);
 
 afterAll(() => organisation.close());
@@ -70,11 +72,12 @@ beforeEach(() => {
   show.mockReset().mockResolvedValue({ index: 0 });
 });
 
+/** Without the answers of colleagues, which come at any time. */
 async function arrived({ conversationId } = inside): Promise<PageMessage[]> {
   const asked = { conversationId, firstMessageId: "0", isNew: false } as const;
   const { messages } = (await lin.ask("message/getConversationMessages", asked)).data;
   await lin.ask("message/deleteConversationMessages", { conversationId });
-  return messages.reverse().filter(({ contentType }) => contentType < 1000);
+  return messages.reverse().filter(({ contentType, sender }) => contentType < 1000 && sender === LIN);
 }
 
 async function say(text: string): Promise<PageMessage> {
