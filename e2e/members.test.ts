@@ -188,7 +188,11 @@ test("applications and robots stand below the people; an application opens its c
 });
 
 test("3,000 members: no gap while they scroll by, a range across all of them, and initials find people", async () => {
-  const { app, page } = await signedIn({ change: (organisation) => addCrowd(organisation, 3000) });
+  const change = async (organisation: Organisation) => {
+    await addCrowd(organisation, 3000);
+    organisation.commit(({ run }) => run`UPDATE switches SET value = 'true' WHERE key = 'qz256_5000_crowd_chat'`);
+  };
+  const { app, page } = await signedIn({ change });
   const crowd = Array.from({ length: 2998 }, (_, at) => String(20_100_001 + at) as UserId);
   const id = await createGroup(page, "全员", [LIN, CHEN, ...crowd]);
   await openChat(page, id);
