@@ -67,5 +67,5 @@ export function useFrame() {
     if (code === 0) user.setCurrUserCorpany(data);
   }
 
-  return { hasPage: firstPage.resolve };
+  return { noteDrawn: firstPage.resolve };
 }
