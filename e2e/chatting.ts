@@ -63,3 +63,11 @@ export const tell = <Name extends keyof WindowMessages>(page: Page, name: Name, 
     name,
     ...args,
   ] as AnyWindowMessage);
+
+/** Lets the page's timers wait as on a busy machine, where keys and clicks come before them. */
+export const delayTimers = (page: Page) =>
+  page.evaluate(() => {
+    const { setTimeout } = globalThis;
+    const late = (act: () => void, ms = 80) => setTimeout(act, ms);
+    Object.assign(globalThis, { setTimeout: late });
+  });

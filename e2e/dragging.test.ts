@@ -16,7 +16,7 @@ import { expect, test, vi } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import type { Change } from "../src/engine/data/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
-import { listOf, openChat, TOGETHER } from "./chatting.ts";
+import { delayTimers, listOf, openChat, TOGETHER } from "./chatting.ts";
 import { pageOf, theWindow } from "./childWindows.ts";
 import { dragTo, onScreen } from "./dragTo.ts";
 import { dropTarget } from "./dropTarget.ts";
@@ -68,6 +68,7 @@ test("a picture dragged to another chat stands there once, and not also as a fil
   const bytes = await draw(300, 200, "teal").png().toBuffer();
   const { page, cards } = await read([picture("a.png", bytes, { width: 300, height: 200 })]);
   await cards[0]!.locator("img").waitFor();
+  await delayTimers(page);
   await dragTo(cards[0]!, rowOf(page, "周若彤"));
   const box = boxOf(page);
   await box.locator("img").waitFor();

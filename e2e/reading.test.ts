@@ -13,6 +13,7 @@ import { post } from "../src/engine/message/posting.ts";
 import { type App, organisationIn } from "./app.ts";
 import {
   CHEN,
+  delayTimers,
   distanceToEnd,
   field,
   LIN,
@@ -479,6 +480,7 @@ test("picked messages are copied in their order; own ones can stand on the left"
     await page.keyboard.press("Enter");
     await line(page, text).waitFor();
   }
+  await delayTimers(page);
   await line(page, "第三句").click();
   await line(page, "第一句").click({ modifiers: ["Shift"] });
   await page.keyboard.press("Control+c");

@@ -11,16 +11,26 @@ const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "Con
 /**
  * Lets people write after a click on the messages, by giving the focus to the text box when the click ends. It cannot
  * wait for the first letter, because an input method would miss that one. Keys that the messages use are passed back to
- * them.
+ * them, until the text box gets the focus in another way: then the returned function has to be called.
  */
-export function useStrayKeys(isInSight: () => boolean, focus: () => void): void {
+export function useStrayKeys(isInSight: () => boolean, focus: () => void): () => void {
+  /** The messages on which a mouse button is held. */
   let clicked: HTMLElement | null = null;
+  /** The messages on which it was released, until the click has ended. */
+  let released: HTMLElement | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
   /** The messages that had the focus before the click, until something is written. */
   let lender: HTMLElement | undefined;
   let borrower: HTMLElement | undefined;
 
-  function mousePressed({ target }: MouseEvent): void {
+  function forget(): void {
     lender = undefined;
+    released = null;
+    clearTimeout(timer);
+  }
+
+  function mousePressed({ target }: MouseEvent): void {
+    forget();
     clicked = target instanceof Element ? target.closest<HTMLElement>(MESSAGES) : null;
   }
 
@@ -28,14 +38,25 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): void 
   function lend(messages: HTMLElement): void {
     if (!isInSight() || topDialog() || getSelection()?.isCollapsed === false) return;
     if (document.activeElement !== messages && !isTextBox(document.activeElement)) return;
-    lender = messages;
     focus();
+    lender = messages;
+  }
+
+  /** A drag ends elsewhere, and the release that the page may still get belongs to no click. */
+  function dragged(): void {
+    clicked = null;
   }
 
   function mouseReleased(): void {
-    const messages = clicked;
+    released = clicked;
     clicked = null;
-    if (messages) setTimeout(() => lend(messages)); // after the click, which picks a message
+    if (released) timer = setTimeout(clickEnded); // after the click, which picks a message
+  }
+
+  function clickEnded(): void {
+    const messages = released;
+    forget();
+    if (messages) lend(messages);
   }
 
   function handBack(event: Event, messages: HTMLElement, again: Event): void {
@@ -48,6 +69,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): void 
   }
 
   function keyPressed(event: KeyboardEvent): void {
+    if (released && isTextBox(event.target)) clickEnded(); // on a busy page the key comes before the timer
     if (!lender || SILENT_KEYS.has(event.key)) return;
     if (!isForInputMethod(event) && isTextBox(event.target) && isOfMessages(event)) {
       borrower = lender;
@@ -77,11 +99,16 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): void 
   const first = { capture: true, signal: listening.signal };
   addEventListener("mousedown", mousePressed, first);
   addEventListener("mouseup", mouseReleased, first);
+  addEventListener("dragstart", dragged, first);
   addEventListener("keydown", keyPressed, first);
   addEventListener("keyup", keyReleased, first);
   addEventListener("contextmenu", menuWanted, first);
   addEventListener("keydown", pressedElsewhere, { signal: listening.signal });
-  onScopeDispose(() => listening.abort());
+  onScopeDispose(() => {
+    listening.abort();
+    forget();
+  });
+  return forget;
 }
 
 const isTextBox = (target: EventTarget | null): boolean =>
