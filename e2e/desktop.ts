@@ -58,6 +58,15 @@ export function askToClose(window: number): Promise<void> {
   });
 }
 
+/** Removes the wishes for size and place, as the browser does while it makes a window. */
+export function forgetSizeHints(window: number): Promise<void> {
+  return onDisplay(async ({ client }) => {
+    const [hints, sizeHints] = [await atom(client, "WM_NORMAL_HINTS"), await atom(client, "WM_SIZE_HINTS")];
+    client.ChangeProperty(0, window, hints, sizeHints, 32, new Array(18).fill(0));
+    await property(client, window, "WM_NORMAL_HINTS"); // answered after the change
+  });
+}
+
 /**
  * Has a window ask for a frame of the window manager, as the browser sometimes does. Returns a function that tells
  * whether it still asks for one.

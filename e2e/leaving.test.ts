@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { startApp } from "./app.ts";
 import { createGroup, recordOf } from "./chatting.ts";
 import { hasKeys, open, pageOf, theWindow } from "./childWindows.ts";
-import { askToClose, listWindows } from "./desktop.ts";
+import { askToClose, forgetSizeHints, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { hold, press } from "./input.ts";
 import { button, conversationsShow, dialogPage, signIn, signOut } from "./signIn.ts";
@@ -121,6 +121,7 @@ test("a maximised window is so again after signing in and after a start, and the
   await maximise();
   await signOut(page);
   await page.locator("#accountInput").waitFor();
+  await forgetSizeHints((await theWindow("Kelvo")).id);
   await signIn(page, "linxiaoyu");
   await getsItsSizeBack(page);
 

@@ -72,7 +72,9 @@ const [WITHDRAWN, NORMAL, ICONIC] = [0, 1, 3];
 const ALL_WORKSPACES = 0xffffffff;
 const POINTER_ROOT = 1;
 const STATE_HINT = 2;
-const SIZE_HINT = { minimum: 16, maximum: 32 };
+/** With a position of the person or of the program, the window manager leaves the window where it appears. */
+const SIZE_HINTS = { personsPosition: 1, programsPosition: 4, minimum: 16, maximum: 32 };
+const OUR_SIZE_HINTS = Object.values(SIZE_HINTS).reduce((all, hint) => all | hint);
 /** How long to wait for the window manager. Without one there is never an answer. */
 const MANAGER_ANSWERS_WITHIN_MS = 300;
 /** When a restored window is painted again. By then the browser has painted what has changed meanwhile. */
@@ -408,15 +410,18 @@ export class WindowSystem {
     known.minimum = minimum;
     known.maximum = maximum;
     // Has to be written before the window is shown, or the window manager keeps it at its old size.
-    this.#inOrder(window, (known) => this.#writeSizeLimits(window, known));
+    this.#inOrder(window, (known) => this.#writeSizeHints(window, known));
   }
 
-  /** Writes our size limits again, because the browser replaces them from time to time. */
-  async #writeSizeLimits(window: XWindow, { minimum, maximum }: Dressed) {
+  /**
+   * Writes our size limits again, because the browser replaces them from time to time. While it makes the window, its
+   * own wish for a position can get lost between our reading and writing, so that is always ours too.
+   */
+  async #writeSizeHints(window: XWindow, { minimum, maximum }: Dressed) {
     const written = await readNumbers(this.#x, window, this.#atoms.WM_NORMAL_HINTS);
     const hints = Array.from({ length: 18 }, (_, at) => written[at] ?? 0);
     const wanted = [...hints];
-    wanted[0] = (hints[0] ?? 0) | SIZE_HINT.minimum | SIZE_HINT.maximum;
+    wanted[0] = (hints[0] ?? 0) | OUR_SIZE_HINTS;
     [wanted[5], wanted[6]] = [minimum?.width ?? 1, minimum?.height ?? 1];
     [wanted[7], wanted[8]] = [maximum?.width ?? LARGEST_SIDE, maximum?.height ?? LARGEST_SIDE];
     if (wanted.every((value, at) => value === hints[at])) return;
@@ -494,7 +499,7 @@ export class WindowSystem {
     } else if (atom === _NET_WM_STATE) {
       if (known.shown) await this.#readState(window, known);
     } else if (atom === WM_NORMAL_HINTS) {
-      await this.#writeSizeLimits(window, known);
+      await this.#writeSizeHints(window, known);
     }
   }
 
