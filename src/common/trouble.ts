@@ -1,5 +1,8 @@
-/** Reasons why a file or database cannot be used, as far as a person can do something about them. */
-export type Trouble = "diskFull" | "inUse" | "damaged" | "unusable" | "missing" | "newer";
+/**
+ * Reasons why a file or database cannot be used, as far as a person can do something about them. "closed": the client
+ * has closed it, because it ends.
+ */
+export type Trouble = "diskFull" | "inUse" | "damaged" | "unusable" | "missing" | "newer" | "closed";
 
 /** For reasons that neither SQLite nor the file system reports. */
 export class Troubled extends Error {
@@ -33,7 +36,7 @@ const OF_STORES: Record<number, Trouble> = {
 /** SQLite cannot enlarge the shared-memory file beside the database. */
 const SQLITE_IOERR_SHMSIZE = 4874;
 
-const OF_FILES: Record<string, Trouble> = {
+const BY_CODE: Record<string, Trouble> = {
   ENOSPC: "diskFull",
   EDQUOT: "diskFull",
   EACCES: "unusable",
@@ -43,6 +46,7 @@ const OF_FILES: Record<string, Trouble> = {
   EEXIST: "unusable",
   EISDIR: "unusable",
   ENOTDIR: "unusable",
+  ERR_INVALID_STATE: "closed", // of a database
 };
 
 /** The reason of a failure, or of the failure that has caused it. */
@@ -52,7 +56,7 @@ export function troubleOf(error: unknown): Trouble | undefined {
   if ("errcode" in error) {
     return error.errcode === SQLITE_IOERR_SHMSIZE ? "diskFull" : OF_STORES[Number(error.errcode) & 0xff];
   }
-  return ("code" in error && OF_FILES[String(error.code)]) || troubleOf(error.cause);
+  return ("code" in error && BY_CODE[String(error.code)]) || troubleOf(error.cause);
 }
 
 export function failureOf(error: unknown): Failure {

@@ -1,4 +1,4 @@
-import { UNREACHABLE } from "../common/codes/serverError.ts";
+import { DISK_FULL, UNREACHABLE } from "../common/codes/serverError.ts";
 import { i18n } from "../common/translator.ts";
 import { troubleOf } from "../common/trouble.ts";
 import type { Log } from "./log.ts";
@@ -79,9 +79,10 @@ export function answerWith<Table extends CommandTable<Table>, Needs extends { lo
       return JSON.stringify({ code: 0, ...fields, data: JSON.stringify(data) });
     } catch (error) {
       if (error instanceof Refusal) return refusedAnswer(error);
+      if (troubleOf(error) === "closed") return refusedAnswer(noConnection()); // somebody has quit meanwhile
       log.note(4, `[engine] ${command} failed: ${error instanceof Error ? error.stack : error}`);
       failed(error);
-      if (troubleOf(error) === "diskFull") return refusedAnswer(new Refusal(FAILED, diskFullText()));
+      if (troubleOf(error) === "diskFull") return refusedAnswer(new Refusal(DISK_FULL, diskFullText()));
       return isUnreachable(error) ? refusedAnswer(noConnection()) : failedAnswer;
     }
   };

@@ -5,6 +5,7 @@ import { DatabaseSync } from "node:sqlite";
 import type { Worker } from "node:worker_threads";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { EngineLibrary } from "../bridge/native.ts";
+import { UNREACHABLE } from "../common/codes/serverError.ts";
 import type { Trouble } from "../common/trouble.ts";
 import { openOrganisation } from "./data/organisation.ts";
 import { type Engine, openEngine } from "./index.ts";
@@ -115,9 +116,12 @@ test("quitting is answered, also twice; nothing is pushed after it began, and th
   await ask(engine, "application/releaseLibrary", "");
   for (const toAll of [true, false]) await push(toAll);
   await ask(engine, "application/releaseLibrary", "");
+  const signingIn = ask(engine, "profile/login", { account: "linxiaoyu", password: "qinghe123" });
   for (const _ of ["once", "twice"]) expect(await ask(engine, "application/terminate", "")).toEqual({ code: 0 });
 
   expect(await ask(engine, "debug/writeLog", { logs: [{ level: 0, msg: "the end" }] })).toEqual({ code: 0 });
+  expect((await signingIn).code).toBe(UNREACHABLE);
+  expect(readFileSync(join(dataDir, "log", "kelvo.log"), "utf8")).not.toContain("failed");
   expect(pushed).not.toHaveBeenCalled();
   expect(existsSync(join(dataDir, "organisation.db-wal"))).toBe(false);
 });

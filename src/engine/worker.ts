@@ -55,6 +55,7 @@ host.on("message", async (message: HostMessage) => {
 
 // An error in background work must not end the engine.
 process.on("uncaughtException", (error) => {
+  if (troubleOf(error) === "closed") return; // the client ends
   log.note(4, `[engine] ${error.stack}`);
   heedFailure(error);
 });

@@ -1,6 +1,9 @@
 /** The organisation cannot be reached. Any command may answer this. */
 export const UNREACHABLE = 4;
 
+/** The disk of this machine is full. Any command may answer this, and succeed once there is room. */
+export const DISK_FULL = 28;
+
 /** Codes of refusals after which the client does more than show a message. */
 export const SERVER_ERROR = {
   QZErrQZMVNeedRefreshToken: -18000088,

@@ -197,7 +197,10 @@ test("nine chats, one outside and one that takes nothing more: that one is named
     expect(await arrived(chat)).toMatchObject([{ richMessage: [{ text: "一" }] }, { richMessage: [{ text: "二" }] }]);
   }
   expect(show).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ message: expect.stringMatching(/^以下聊天未收到转发的消息\n春季团建: .+$/) }),
+    expect.objectContaining({
+      message: expect.stringMatching(/^以下聊天未收到转发的消息\n春季团建: .+$/),
+      buttons: ["我知道了"], // trying again would not help
+    }),
   );
 });
 

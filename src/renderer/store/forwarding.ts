@@ -8,7 +8,7 @@ import type { NativeResult } from "../../bridge/native.ts";
 import { ipcInvoke, ipcInvokeWindowIsDestroyed, ipcSendMsgByWinId } from "../../bridge/pageHelpers.ts";
 import type { FavoriteMessage, PageMessage } from "../../bridge/pageMessage.ts";
 import type { ChatTarget, ForwardingToChats } from "../../bridge/relayedMessages.ts";
-import { UNREACHABLE } from "../../common/codes/serverError.ts";
+import { DISK_FULL, UNREACHABLE } from "../../common/codes/serverError.ts";
 import { isValidHttpUrl } from "../../common/urlHelper.ts";
 import { agrees, ask, toast } from "../lib/appHelper.ts";
 import { askInWindow } from "../lib/askingWindows.ts";
@@ -44,7 +44,7 @@ type Parcel = (chat: ConversationRecord, clientId: string) => Promise<NativeResu
 interface Failure {
   chat: ConversationRecord;
   reason: string;
-  /** The organisation's rules forbid it: trying again is of no use. */
+  /** A rule forbids it: trying again is of no use. */
   isFinal?: boolean;
 }
 
@@ -218,7 +218,8 @@ async function deliverTo(
   for (const [at, send] of parcels.entries()) {
     const { code, message } = await send(chat, `${delivery}/${chat.conversationId}/${at}`);
     if (code === UNREACHABLE) return { chat, reason: t("网络不可用，请稍后再试") };
-    if (code !== 0) return { chat, reason: message || t("发送失败") };
+    // Whatever is refused by a rule is refused with a reason.
+    if (code !== 0) return { chat, reason: message || t("发送失败"), isFinal: Boolean(message) && code !== DISK_FULL };
   }
   return undefined;
 }
