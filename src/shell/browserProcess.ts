@@ -55,6 +55,7 @@ const QUIET = [
     "NetworkTimeServiceQuerying",
     "CertificateTransparencyComponentUpdater",
     "InterestFeedContentSuggestions",
+    "DeferRendererTasksAfterInput", // otherwise a page hears one frame late that a sent message is in its journal
     "RenderDocument", // otherwise the drawing would be set up again for each page that a window loads
     "PersistentHistograms", // 4 MB of statistics for each start, stored for an upload that never happens
   ].join(",")}`,
