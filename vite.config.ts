@@ -11,7 +11,7 @@ export default defineConfig({
   // Pictures are addressed, not bundled: which one is shown may depend on language and organisation.
   plugins: [vue({ template: { transformAssetUrls: false } }), staticFolder()],
   build: {
-    outDir: "../../dist",
+    outDir: "../../dist/pages",
     emptyOutDir: true,
     rolldownOptions: {
       input: ["src/renderer/index.html", "src/renderer/menu.html", "src/renderer/capture.html"],

@@ -1,4 +1,5 @@
 /** Runs once before and after all test files. */
+import { spawnSync } from "node:child_process";
 import { chmodSync, cpSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -14,6 +15,8 @@ declare module "vitest" {
 }
 
 export default async function begin({ provide }: TestProject): Promise<() => Promise<void>> {
+  const { status } = spawnSync("flock", [".", "node", "scripts/prepare.mjs", "build"], { stdio: "inherit" });
+  if (status !== 0) throw new Error("The client cannot be built");
   const runFolder = mkdtempSync(join(tmpdir(), "kelvo-"));
   chmodSync(runFolder, 0o711); // clients of another user have their data in it too
   const madeAhead = process.env.KELVO_TEMPLATES;

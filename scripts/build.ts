@@ -1,4 +1,4 @@
-/** Builds the pages. */
+/** Builds the pages and the host. */
 import { renameSync, rmSync, utimesSync } from "node:fs";
 import { build } from "vite";
 
@@ -7,13 +7,16 @@ const fresh = `.cache/dist-${process.pid}`;
 const old = `${fresh}-old`;
 
 try {
-  await build({ build: { outDir: `../../${fresh}`, emptyOutDir: true }, logLevel: "warn" });
+  await Promise.all([
+    build({ build: { outDir: `../../${fresh}/pages`, emptyOutDir: true }, logLevel: "warn" }),
+    build({ configFile: "vite.host.config.ts", build: { outDir: `${fresh}/host` }, logLevel: "warn" }),
+  ]);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exit(1);
 }
 // The build counts as made when it began, so that a source that was changed meanwhile is newer.
-utimesSync(`${fresh}/index.html`, started, started);
+utimesSync(`${fresh}/pages/index.html`, started, started);
 
 // The new build replaces the old one in a single step, so that a running client never finds an incomplete one.
 try {

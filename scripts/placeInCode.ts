@@ -1,5 +1,5 @@
 /**
- * Pages log errors with positions in the built scripts. This script reads lines of the log from its input and prints
+ * Pages and host log errors with positions in the built scripts. This script reads lines of the log from its input and prints
  * them with positions in the sources. `dist` has to be the build that was running.
  */
 import { existsSync, readFileSync } from "node:fs";
@@ -7,8 +7,8 @@ import { SourceMap } from "node:module";
 import { text } from "node:stream/consumers";
 
 export function withPlacesInCode(lines: string): string {
-  return lines.replace(/[^\s(]*\/(assets\/[\w.-]+\.js):(\d+):(\d+)/g, (place, file: string, line, column) => {
-    const map = `dist/${file}.map`;
+  return lines.replace(/[^\s(]*\/((assets|host)\/[\w.-]+\.js):(\d+):(\d+)/g, (place, file, folder, line, column) => {
+    const map = `dist/${folder === "assets" ? "pages/" : ""}${file}.map`;
     if (!existsSync(map)) return place;
     const origin = new SourceMap(JSON.parse(readFileSync(map, "utf8"))).findOrigin(Number(line), Number(column));
     return "fileName" in origin ? `${origin.fileName.replace(/^(\.\.\/)+/, "")}:${origin.lineNumber}` : place;

@@ -1,11 +1,11 @@
 // Installs what the client lacks on this machine. It runs before anything is installed: plain Node 20, no packages.
-// Arguments say what else is wanted: "pages" (an up-to-date build), "display" (a virtual one, whatever the machine has).
+// Arguments say what else is wanted: "build" (an up-to-date one), "display" (a virtual one, whatever the machine has).
 import { spawnSync } from "node:child_process";
 import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { delimiter, join, resolve } from "node:path";
 
-const PAGE_FOLDERS = ["src/renderer", "src/bridge", "src/common", "i18n", "static"];
-const PAGE_FILES = ["package.json", "package-lock.json", "vite.config.ts"];
+const BUILT_FOLDERS = ["src", "i18n", "static"];
+const BUILT_FILES = ["package.json", "package-lock.json", "vite.config.ts", "vite.host.config.ts"];
 const EMOJI = "und-zsye"; // fonts with emoji list this name among their languages
 const NODE = "node_modules/.bin/node";
 const wanted = process.argv.slice(2);
@@ -13,7 +13,7 @@ const wanted = process.argv.slice(2);
 const missing = missingDebianPackages();
 if (missing.length > 0) installDebianPackages(missing);
 if (!npmPackagesFit()) installNpmPackages();
-if (wanted.includes("pages") && !pagesAreNew()) buildPages();
+if (wanted.includes("build") && !isBuildNew()) build();
 
 function missingDebianPackages() {
   const display = wanted.includes("display") || !process.env.DISPLAY;
@@ -87,21 +87,21 @@ function installNpmPackages() {
   if (failed) giveUp("Could not install the npm packages", output, "npm ci");
 }
 
-function pagesAreNew() {
-  const built = modified("dist/index.html");
+function isBuildNew() {
+  const built = modified("dist/pages/index.html");
   // A removed file changes the time of its folder, so folders are compared too.
-  const sources = PAGE_FOLDERS.flatMap((folder) => [
+  const sources = BUILT_FOLDERS.flatMap((folder) => [
     folder,
     ...readdirSync(folder, { recursive: true }).map((name) => join(folder, name)),
   ]);
-  return [...PAGE_FILES, ...sources].every((path) => modified(path) < built);
+  return [...BUILT_FILES, ...sources].every((path) => modified(path) < built);
 }
 
 function modified(path) {
   return statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 }
 
-function buildPages() {
+function build() {
   const { status } = spawnSync(NODE, ["scripts/build.ts"], { stdio: "inherit" });
   if (status !== 0) process.exit(1);
 }

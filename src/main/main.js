@@ -7,5 +7,5 @@ import { join } from "node:path";
 process.env.NODE_COMPILE_CACHE ??= join(import.meta.dirname, "../../node_modules/.cache/host");
 enableCompileCache(process.env.NODE_COMPILE_CACHE);
 
-const { start } = await import("./start.ts");
+const { start } = await import("../../dist/host/start.js");
 await start(process.argv.slice(2));

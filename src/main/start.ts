@@ -13,7 +13,7 @@ export async function start(args: string[]): Promise<void> {
   const options = optionsOrEnd(args);
   const shellOptions = {
     profileDir: join(options.dataDir, "browser"),
-    pagesDir: join(import.meta.dirname, "../../dist"),
+    pagesDir: join(import.meta.dirname, "../../dist/pages"),
     localDir: options.dataDir,
     crashDir: options.crashDir,
     switches: gpuMode.switches,
