@@ -38,7 +38,6 @@ test("a dialog for another window holds the keys until it is answered, and none 
   await dialogs.waitFor();
   await ask("second");
   await eventually(async () => expect(await dialogs.count()).toBe(2));
-  await sleep(100); // directly after opening, an Enter could be the one that has opened the dialog
   await press("Enter");
   await eventually(async () => expect(await heard(page, "onDialogResult")).toEqual([[{ index: 1 }, "second"]]));
 
