@@ -99,7 +99,7 @@ test("keys that are held to quit do not quit the client whose window comes next"
   await hasKeys(page);
 });
 
-test("a maximised window is so again after signing in and after a start, and then gets its former size back", async () => {
+test("a maximised window is so again after it was hidden, after signing in and after a start, and then gets its former size back", async () => {
   const { app, page } = await signedIn();
   const boundsOf = async () => (await theWindow("Kelvo")).bounds;
   const kept = () => page.evaluate(() => ipcInvoke("get_global_attribute", "homeWinBounds"));
@@ -117,6 +117,11 @@ test("a maximised window is so again after signing in and after a start, and the
     await button(page, "还原").last().click();
     await eventually(async () => expect(await boundsOf()).toEqual(before));
   };
+
+  await maximise();
+  await page.evaluate(() => ipcInvoke("invoke_main_window", "hide")); // as into the tray
+  await page.evaluate(() => ipcInvoke("invoke_main_window", "show"));
+  await getsItsSizeBack(page);
 
   await maximise();
   await signOut(page);

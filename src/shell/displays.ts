@@ -1,8 +1,10 @@
 import type { Bounds, Display, Point, Size } from "../bridge/geometry.ts";
 
+type Placed = Pick<Display, "bounds">;
+
 /** The display at this point, or the nearest one. If several are equally near, the first. */
-export function displayNearest(displays: Display[], point: Point): Display {
-  const distance = ({ bounds }: Display) => {
+export function displayNearest<One extends Placed>(displays: One[], point: Point): One {
+  const distance = ({ bounds }: One) => {
     const dx = Math.max(bounds.x - point.x, 0, point.x - (bounds.x + bounds.width - 1));
     const dy = Math.max(bounds.y - point.y, 0, point.y - (bounds.y + bounds.height - 1));
     return dx * dx + dy * dy;
@@ -11,8 +13,8 @@ export function displayNearest(displays: Display[], point: Point): Display {
 }
 
 /** The display that shows the largest part of the bounds, or the one nearest to their middle. */
-export function displayMatching(displays: Display[], bounds: Bounds): Display {
-  const shared = ({ bounds: own }: Display) => {
+export function displayMatching<One extends Placed>(displays: One[], bounds: Bounds): One {
+  const shared = ({ bounds: own }: One) => {
     const width = Math.min(own.x + own.width, bounds.x + bounds.width) - Math.max(own.x, bounds.x);
     const height = Math.min(own.y + own.height, bounds.y + bounds.height) - Math.max(own.y, bounds.y);
     return Math.max(width, 0) * Math.max(height, 0);
@@ -28,7 +30,7 @@ export function scaled<Sizes extends object>(sizes: Sizes, factor: number): Size
   return Object.fromEntries(entries) as Sizes;
 }
 
-function best(displays: Display[], score: (display: Display) => number): Display {
+function best<One>(displays: One[], score: (display: One) => number): One {
   const [first, ...others] = displays;
   if (!first) throw new Error("There is no display");
   return others.reduce((found, display) => (score(display) > score(found) ? display : found), first);

@@ -3,11 +3,12 @@ import x11, { type RandR, type ScreenSaver, type Shape, type XClient, type XDisp
 import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
 import { createQueue, type Queue } from "../common/queue.ts";
 import { BOUNDING, rounded, SET } from "./corners.ts";
+import { displayMatching } from "./displays.ts";
 import { reportFault } from "./faults.ts";
 import { type Monitor, readMonitors } from "./monitors.ts";
 import { NewWindows } from "./newWindows.ts";
 import { draggedBounds, readPointer } from "./pointer.ts";
-import { ATOM, EVENT, LARGEST_SIDE, REPLACE } from "./x11Codes.ts";
+import { ATOM, EVENT, LARGEST_SIDE, REPLACE, WITHOUT_GROUND } from "./x11Codes.ts";
 import {
   type Atoms,
   ask,
@@ -54,6 +55,10 @@ interface Dressed {
   owner?: XWindow;
   minimum?: Size;
   maximum?: Size;
+  /** The bounds before we have maximised the window. */
+  former?: Bounds;
+  /** Whether the window was maximised when it appeared. The window manager does not know its former bounds then. */
+  appearedMaximized?: boolean;
   /** The radius of the window's round corners. */
   corner?: number;
   /**
@@ -68,6 +73,8 @@ interface Dressed {
   isUnused?: boolean;
 }
 
+/** A maximised window has both states. */
+export const MAXIMIZED = ["MAXIMIZED_VERT", "MAXIMIZED_HORZ"] as const;
 const [WITHDRAWN, NORMAL, ICONIC] = [0, 1, 3];
 const ALL_WORKSPACES = 0xffffffff;
 const POINTER_ROOT = 1;
@@ -157,6 +164,7 @@ export class WindowSystem {
 
   #dress(window: XWindow) {
     this.#writeFrame(window, false);
+    this.#x.ChangeWindowAttributes(window, WITHOUT_GROUND);
     this.#x.ChangeProperty(REPLACE, window, this.#atoms.WM_CLASS, ATOM.STRING, 8, "kelvo\0Kelvo\0");
     this.#x.ReparentWindow(window, this.#limbo, 0, 0);
     this.#x.ChangeWindowAttributes(window, { overrideRedirect: 0 });
@@ -184,6 +192,7 @@ export class WindowSystem {
       // From here on the window's position counts as its position on the screen, so no other step may come in between.
       known.shown = true;
       known.isUnused = how === "minimized";
+      known.appearedMaximized = known.wantedStates.has("MAXIMIZED_VERT");
       const { bounds } = known.state;
       const states = [...known.wantedStates].map((name) => this.#stateAtom(name));
       this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_STATE, ATOM.ATOM, 32, states);
@@ -380,9 +389,31 @@ export class WindowSystem {
     }
     const [first = 0, second = 0] = given.map((name) => this.#stateAtom(name));
     // Has to come after earlier changes of the size limits, or the window manager would not let the window grow.
-    this.#inOrder(window, async ({ shown }) => {
-      if (shown) this.#x.SendClientMessage(this.#root, window, this.#atoms._NET_WM_STATE, 32, [+on, first, second, 1]);
+    this.#inOrder(window, async (known) => {
+      if (given.includes("MAXIMIZED_VERT")) await this.#prepareMaximized(window, known, on);
+      if (known.shown)
+        this.#x.SendClientMessage(this.#root, window, this.#atoms._NET_WM_STATE, 32, [+on, first, second, 1]);
     });
+  }
+
+  /** A hidden window gets its size from us, so that its page is painted at that size before anybody sees it. */
+  async #prepareMaximized(window: XWindow, known: Dressed, maximized: boolean) {
+    const { state, shown } = known;
+    if (maximized === state.maximized) return;
+    if (maximized) known.former = state.bounds;
+    if (shown) return;
+    const bounds = maximized ? displayMatching(await this.displays(), state.bounds).workArea : state.bounds;
+    known.state = { ...state, bounds, maximized };
+    this.#x.ConfigureWindow(window, { width: bounds.width, height: bounds.height });
+    this.#events.changed(window, known.state);
+  }
+
+  /** Called when a window that is shown is no longer maximised, by whichever way. */
+  #hasBeenRestored(window: XWindow, known: Dressed) {
+    if (known.former && known.appearedMaximized) this.#x.ConfigureWindow(window, known.former);
+    known.former = undefined;
+    known.appearedMaximized = false;
+    for (const name of MAXIMIZED) known.wantedStates.delete(name); // it stays so when it is hidden and shown again
   }
 
   #stateAtom(name: StateName): number {
@@ -516,12 +547,15 @@ export class WindowSystem {
       readNumbers(this.#x, window, this.#atoms.WM_STATE),
       readNumbers(this.#x, window, this.#atoms._NET_WM_STATE),
     ]);
+    if (!known.shown) return; // the window manager removes the state of a hidden window
     const has = (name: StateName) => atoms.includes(this.#stateAtom(name));
     if (known.state.minimized && wmState === NORMAL) this.#showAnew(window);
+    const maximized = MAXIMIZED.every(has);
+    if (known.state.maximized && !maximized) this.#hasBeenRestored(window, known);
     known.state = {
       ...known.state,
       minimized: wmState === ICONIC,
-      maximized: has("MAXIMIZED_VERT") && has("MAXIMIZED_HORZ"),
+      maximized,
       fullScreen: has("FULLSCREEN"),
     };
     this.#events.changed(window, known.state);

@@ -17,7 +17,7 @@ import type { OrderMessage, Orders, ShellThreadData, WindowOrders } from "./prot
 import { report } from "./report.ts";
 import { readDisplays, scaleFactor, toPixels, toUnits } from "./scale.ts";
 import { createWindowLife } from "./windowLife.ts";
-import { WindowSystem } from "./windowSystem.ts";
+import { MAXIMIZED, WindowSystem } from "./windowSystem.ts";
 
 /**
  * Drives the browser and the window system, in a thread of its own, because both need answers within milliseconds and
@@ -91,7 +91,7 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   present: ({ window }) => system.present(window),
   minimize: ({ window }) => system.minimize(window),
   askMinimizable: async (_, question) => report("answered", question, await system.canMinimize()),
-  setMaximized: ({ window }, on) => system.setState(window, on, "MAXIMIZED_VERT", "MAXIMIZED_HORZ"),
+  setMaximized: ({ window }, on) => system.setState(window, on, ...MAXIMIZED),
   setFullScreen: ({ window }, on) => system.setState(window, on, "FULLSCREEN"),
   setAlwaysOnTop: ({ window }, on) => system.setState(window, on, "ABOVE"),
   moveTop: ({ window }) => system.raise(window),
