@@ -16,7 +16,7 @@ export default defineConfig({
     testTimeout: 30_000,
     hookTimeout: 30_000,
     // A machine with no core to spare can miss a moment. `npm test` names each second try, and why it was needed.
-    retry: 2,
+    retry: 1,
     // As long as `eventually` waits: a busy machine takes more than the usual second.
     expect: { poll: { timeout: 60_000 } },
     projects: [
