@@ -193,13 +193,13 @@ test.runIf(mayMount)("a full disk is named, takes no word, and all goes on once 
   await signIn(page, "linxiaoyu");
   await open(page, "陈志远");
 
-  // The log of a database could otherwise have enough room for the message.
-  const shrink = `new (require("node:sqlite").DatabaseSync)("${disk.dataDir}/organisation.db", { timeout: 10000 })
-    .exec("PRAGMA wal_checkpoint(TRUNCATE)")`;
-  expect(spawnSync("nsenter", [...disk.through.slice(1), process.execPath, "-e", shrink]).status).toBe(0);
   // This is longer than the space that the browser may release in the meantime.
   const long = "满".repeat(3000);
   await page.keyboard.insertText(long);
+  // Last before the disk is full, or the log of the database could have enough room for the message.
+  const shrink = `new (require("node:sqlite").DatabaseSync)("${disk.dataDir}/organisation.db", { timeout: 10000 })
+    .exec("PRAGMA wal_checkpoint(TRUNCATE)")`;
+  expect(spawnSync("nsenter", [...disk.through.slice(1), process.execPath, "-e", shrink]).status).toBe(0);
   fill();
   await page.keyboard.press("Enter");
   await page.getByText("磁盘空间不足").first().waitFor();
