@@ -265,6 +265,13 @@ test("arrows go from chat to chat, Enter begins to write or opens the folder, an
   await rowOf(page, "外部聊天").waitFor();
 });
 
+test("a click on a chat without a text box gives the keys to its messages", async () => {
+  const { page } = await signedIn();
+  await tab(page, "消息").focus();
+  await rowOf(page, "公告").click();
+  await page.locator("[role=log]:focus").waitFor();
+});
+
 test("an Enter that is quicker than the text box still leads into it", async () => {
   const { page } = await signedIn();
   const holding = await page.context().newCDPSession(page);

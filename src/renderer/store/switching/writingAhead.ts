@@ -1,5 +1,6 @@
 import { nextTick } from "vue";
 import { hiddenEditor } from "../../lib/conversation/rules.ts";
+import { Event } from "../../lib/event.ts";
 import { topDialog } from "../../lib/topLayer.ts";
 import { useMessage } from "../modules/Message.ts";
 import { isFolder } from "./folders.ts";
@@ -66,10 +67,11 @@ function holdKeys(): void {
 function arrive(isOpen: boolean): void {
   latest = undefined;
   const { currentConversation } = useMessage();
-  const isWritable = currentConversation && !isFolder(currentConversation) && !hiddenEditor(currentConversation);
+  const isChat = currentConversation && !isFolder(currentConversation);
   if (isOpen && topDialog()?.contains(cameFrom)) returnToDialog();
-  else if (isOpen && isWritable) handOver();
-  else giveBack();
+  else if (!isOpen || !isChat) giveBack();
+  else if (hiddenEditor(currentConversation)) turnToMessages();
+  else handOver();
 }
 
 /** A notification or link has opened the conversation while the person writes in a dialog, which keeps the focus. */
@@ -89,6 +91,14 @@ function handOver(): void {
   take = undefined;
   dropField();
   taker(written);
+}
+
+/** For a conversation without a text box. */
+function turnToMessages(): void {
+  const isFocused = document.activeElement === field;
+  take = undefined;
+  dropField();
+  if (isFocused) Event.$emit("currConversationClick");
 }
 
 function giveBack(): void {
