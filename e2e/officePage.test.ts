@@ -8,7 +8,7 @@ import type { Bounds } from "../src/bridge/geometry.ts";
 import type { Organisation } from "../src/engine/data/organisation.ts";
 import { tell } from "./chatting.ts";
 import { pageOf } from "./childWindows.ts";
-import { colourAt } from "./desktop.ts";
+import { colourAt, listWindows, typedInto } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { tab as entry } from "./frame.ts";
 import { click, press } from "./input.ts";
@@ -72,13 +72,23 @@ async function clickRow(window: Page, row: OfficeRow): Promise<void> {
   await click({ x: x + at.x, y: y + at.y });
 }
 
+/** White behind the veil that the browser's dialog lays over the page. */
+const VEILED = "#666666";
+
 /**
- * Cancels printing. The browser's dialog has a dark background; before that is visible, the key would go to the page.
+ * Cancels printing and returns the display's id of the printed page. A page that `opener` has written is to be seen a
+ * moment before it has the keys.
  */
-async function cancelPrinting(window: Page): Promise<void> {
+async function cancelPrinting(window: Page, opener?: number): Promise<number> {
   const { x, y, height } = await boundsOfPage(window);
-  await expect.poll(() => colourAt({ x: x + 10, y: y + height - 10 })).not.toBe("#ffffff");
+  await expect.poll(() => colourAt({ x: x + 10, y: y + height - 10 })).toBe(VEILED);
+  const page = await eventually(async () => {
+    const [focused, ours] = await Promise.all([typedInto(), listWindows()]);
+    expect([opener, ...ours.map(({ id }) => id)]).not.toContain(focused);
+    return focused;
+  });
   await press("Escape");
+  return page;
 }
 
 test.for(Object.entries(PLACES))(
@@ -94,11 +104,11 @@ test.for(Object.entries(PLACES))(
 
     await clickRow(window, "print");
     await told("POST /prints page");
-    await cancelPrinting(window);
+    const page = await cancelPrinting(window);
     await told("POST /printed page");
 
     await clickRow(window, "bill");
-    await cancelPrinting(await windowWithTab(situation, "Bill"));
+    await cancelPrinting(await windowWithTab(situation, "Bill"), page);
     await told("POST /printed bill");
 
     const folder = mkdtempSync(join(tmpdir(), "saved-"));
