@@ -166,7 +166,7 @@ test("from an application's chat a message goes to three chats, the second of wh
   const report = page.getByRole("dialog", { name: "提示" });
   await report.getByText("第二组").waitFor();
   expect(await report.getByText(/第[一三]组/).count()).toBe(0);
-  await report.getByRole("button", { name: "取消" }).click();
+  await report.getByRole("button", { name: "我知道了" }).click();
   await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
   for (const [at, arrived] of [true, false, true].entries()) {
     const { lastMessageId } = await recordOf(chen, groups[at]!);

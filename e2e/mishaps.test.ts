@@ -230,7 +230,8 @@ test.runIf(mayMount)(
     const download = received.getByRole("button", { name: /^(重新)?下载$/ });
     const { fileDownloadPath } = (await ask(page, "profile/OperationGeneralSetting", { operation: "get" })).data!;
     const inDisk = (path: string) => `/proc/${app.pid}/root${path}`;
-    await eventually(() => expect(readdirSync(inDisk(fileDownloadPath))).toHaveLength(1));
+    const downloads = () => readdirSync(inDisk(fileDownloadPath));
+    await eventually(() => expect(downloads()).toEqual(["数据治理周报.pdf"]));
     rmSync(inDisk(join(fileDownloadPath, "数据治理周报.pdf")));
     const folder = mkdtempSync(join(tmpdir(), "kelvo-large-"));
     onTestFinished(() => rmSync(folder, { recursive: true }));
@@ -241,10 +242,10 @@ test.runIf(mayMount)(
     await received.locator("[data-card] > button").first().hover();
     await download.click();
     await received.getByText("下载失败").waitFor();
-    expect(readdirSync(inDisk(fileDownloadPath))).toEqual([]);
+    expect(downloads()).toEqual([]);
     free();
     await download.click();
-    await eventually(() => expect(readdirSync(inDisk(fileDownloadPath))).toEqual(["数据治理周报.pdf"]));
+    await eventually(() => expect(downloads()).toEqual(["数据治理周报.pdf"]));
 
     const conversationId = TOGETHER as ConversationId;
     await ask(page, "message/sendMessage", { conversationId, file: { name: "大.bin", path, size: 12_000_000 } });
