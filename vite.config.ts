@@ -11,8 +11,6 @@ export default defineConfig({
   // Pictures are addressed, not bundled: which one is shown may depend on language and organisation.
   plugins: [vue({ template: { transformAssetUrls: false } }), staticFolder()],
   build: {
-    outDir: "../../dist/pages",
-    emptyOutDir: true,
     rolldownOptions: {
       input: ["src/renderer/index.html", "src/renderer/menu.html", "src/renderer/capture.html"],
       // Many small files take longer than one: what all pages need from the start is one, what several need another.

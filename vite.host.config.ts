@@ -9,10 +9,8 @@ export default defineConfig({
   plugins: [besideSources()],
   build: {
     ssr: true,
-    outDir: "dist/host",
     rolldownOptions: {
       input: ["src/main/start.ts"],
-      // Names without hashes: a client that is running finds the parts that it loads later also after another build.
       output: { entryFileNames: "[name].js", chunkFileNames: "[name].js", sourcemapExcludeSources: true },
     },
     target: "node24",
@@ -28,7 +26,7 @@ function besideSources(): Plugin {
     name: "beside-sources",
     transform(code, id) {
       if (!code.includes("import.meta.")) return;
-      const folder = relative("dist/host", dirname(id));
+      const folder = relative(this.environment.config.build.outDir, dirname(id));
       const threads = /new URL\("(\.\/.+?)", import\.meta\.url\)/g;
       const moved = code
         .replace(threads, (_, file: string) => {

@@ -19,7 +19,7 @@ export async function startBareBrowser(profileDir: string): Promise<BareBrowser>
   const server = createServer(async ({ url = "/" }, response) => {
     const { pathname } = new URL(url, "http://localhost");
     if (pathname === "/painted") tellPainted();
-    const { code, headers, body } = await readPageFile("dist/pages", pathname);
+    const { code, headers, body } = await readPageFile("dist/current/pages", pathname);
     response.writeHead(code, { "Content-Type": headers["Content-Type"] ?? "text/plain" });
     response.end(pathname === "/index.html" ? String(body).replace("<head>", `<head>${TELL_PAINT}`) : body);
   });

@@ -1,10 +1,16 @@
-/** Builds the pages and the host. */
-import { renameSync, rmSync, utimesSync } from "node:fs";
+/**
+ * Builds the pages and the host. Each build has a folder of its own, to which `dist/current` leads. A client that is
+ * running keeps to its build, and finds there what it loads later.
+ */
+import { globSync, renameSync, rmSync, statSync, symlinkSync, utimesSync } from "node:fs";
+import { basename } from "node:path";
 import { build } from "vite";
 
+/** Fewer would take the code from clients that run while somebody builds again and again. */
+const KEPT_BUILDS = 5;
+
 const started = new Date();
-const fresh = `.cache/dist-${process.pid}`;
-const old = `${fresh}-old`;
+const fresh = `dist/${started.getTime()}-${process.pid}`;
 
 try {
   await Promise.all([
@@ -13,16 +19,18 @@ try {
   ]);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
+  rmSync(fresh, { recursive: true, force: true });
   process.exit(1);
 }
 // The build counts as made when it began, so that a source that was changed meanwhile is newer.
 utimesSync(`${fresh}/pages/index.html`, started, started);
 
-// The new build replaces the old one in a single step, so that a running client never finds an incomplete one.
-try {
-  renameSync("dist", old);
-} catch {
-  // the first build
-}
-renameSync(fresh, "dist");
-rmSync(old, { recursive: true, force: true });
+// The link is replaced in a single step, so that a client that starts now finds one build or the other.
+symlinkSync(basename(fresh), `${fresh}/link`);
+renameSync(`${fresh}/link`, "dist/current");
+
+const age = (folder: string) => statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+const builds = globSync("dist/*", { exclude: ["dist/current"] }).sort((a, b) => age(b) - age(a));
+for (const old of builds.slice(KEPT_BUILDS)) rmSync(old, { recursive: true, force: true });
+// Compiled code is kept by the place of its source, so nobody needs that of former builds.
+rmSync("node_modules/.cache/host", { recursive: true, force: true });

@@ -88,7 +88,7 @@ function installNpmPackages() {
 }
 
 function isBuildNew() {
-  const built = modified("dist/pages/index.html");
+  const built = modified("dist/current/pages/index.html");
   // A removed file changes the time of its folder, so folders are compared too.
   const sources = BUILT_FOLDERS.flatMap((folder) => [
     folder,

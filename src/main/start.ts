@@ -9,11 +9,11 @@ import { claimInstance } from "./instance.ts";
 import { readOptions, type StartOptions } from "./options.ts";
 
 /** Engine and browser take longest to start, so they are started before everything else is loaded. */
-export async function start(args: string[]): Promise<void> {
+export async function start(args: string[], pagesDir: string): Promise<void> {
   const options = optionsOrEnd(args);
   const shellOptions = {
     profileDir: join(options.dataDir, "browser"),
-    pagesDir: join(import.meta.dirname, "../../dist/pages"),
+    pagesDir,
     localDir: options.dataDir,
     crashDir: options.crashDir,
     switches: gpuMode.switches,
