@@ -6,7 +6,7 @@ import { globSync, renameSync, rmSync, statSync, symlinkSync, utimesSync } from 
 import { basename } from "node:path";
 import { build } from "vite";
 
-/** Fewer would take the code from clients that run while somebody builds again and again. */
+/** A running client loses what it has not loaded yet only after so many later builds. */
 const KEPT_BUILDS = 5;
 
 const started = new Date();

@@ -1,6 +1,6 @@
 /**
- * Pages and host log errors with positions in the built scripts. This script reads lines of the log from its input and prints
- * them with positions in the sources. `dist` has to have the build that was running.
+ * Pages and host log errors with positions in the built scripts. This script reads lines of the log from its input and
+ * prints them with positions in the sources. `dist` has to have the build that was running.
  */
 import { globSync, readFileSync } from "node:fs";
 import { SourceMap } from "node:module";
