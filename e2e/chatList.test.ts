@@ -269,7 +269,7 @@ test("a click on a chat without a text box gives the keys to its messages", asyn
   const { page } = await signedIn();
   await tab(page, "消息").focus();
   await rowOf(page, "公告").click();
-  await page.locator("[role=log]:focus").waitFor();
+  await page.locator("[role=log]:focus:not(:focus-visible)").waitFor();
 });
 
 test("an Enter that is quicker than the text box still leads into it", async () => {

@@ -32,7 +32,7 @@ export interface BusEvents {
   focusSearch: [];
   focusNewMessageOrHideWindow: [];
   backToConversationList: [];
-  currConversationClick: [];
+  currConversationClick: [focus?: FocusOptions];
   onLineStatusChange: [];
   /** The upgrade view or the chat picker was closed, in which a drag may have ended. */
   emptyDragFlag: [closed: boolean];

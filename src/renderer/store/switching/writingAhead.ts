@@ -98,7 +98,8 @@ function turnToMessages(): void {
   const isFocused = document.activeElement === field;
   take = undefined;
   dropField();
-  if (isFocused) Event.$emit("currConversationClick");
+  // From a field for text, the browser would hand on the ring even after a click.
+  if (isFocused) Event.$emit("currConversationClick", { focusVisible: false });
 }
 
 function giveBack(): void {
