@@ -147,7 +147,11 @@ export async function startClient(options: AppOptions = {}): Promise<Client> {
       ...(profile ? [`--profile=${profile}`] : []),
       ...args,
     ],
-    { stdio: ["ignore", "pipe", "pipe"], env: { ...process.env, ...env, [MARK]: dataDir } },
+    {
+      stdio: ["ignore", "pipe", "pipe"],
+      // The client keeps its compiled code beside its build, as without a test.
+      env: { ...process.env, NODE_COMPILE_CACHE: undefined, ...env, [MARK]: dataDir },
+    },
   );
   const ended = once(host, "exit").then(([code]) => code);
   hosts.push({ host, dataDir, ended });

@@ -32,5 +32,3 @@ renameSync(`${fresh}/link`, "dist/current");
 const age = (folder: string) => statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 const builds = globSync("dist/*", { exclude: ["dist/current"] }).sort((a, b) => age(b) - age(a));
 for (const old of builds.slice(KEPT_BUILDS)) rmSync(old, { recursive: true, force: true });
-// Compiled code is kept by the place of its source, so nobody needs that of former builds.
-rmSync("node_modules/.cache/host", { recursive: true, force: true });

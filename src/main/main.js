@@ -5,11 +5,11 @@ import { enableCompileCache } from "node:module";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 
-// Compiling the sources again would double the time to the first window. Worker threads use the same folder.
-process.env.NODE_COMPILE_CACHE ??= join(import.meta.dirname, "../../node_modules/.cache/host");
-enableCompileCache(process.env.NODE_COMPILE_CACHE);
-
 // The folder of this very build: a later one changes only where the link leads.
 const build = realpathSync(join(import.meta.dirname, "../../dist/current"));
+// Compiling the code again would double the time to the first window. Threads and further processes use the same cache.
+process.env.NODE_COMPILE_CACHE = join(build, "compiled");
+enableCompileCache(process.env.NODE_COMPILE_CACHE);
+
 const { start } = await import(pathToFileURL(join(build, "host/start.js")).href);
 await start(process.argv.slice(2), join(build, "pages"));
