@@ -101,16 +101,18 @@ export function getAuthTypeByAction(action: Action): AuthType | null {
   return authTypes[action] ?? null;
 }
 
-/** The engine names the service in the person's language. */
+const services: Record<string, AuthType> = {
+  音视频通话: AUTH_TYPE.voip,
+  会议: AUTH_TYPE.meeting,
+  外部沟通: AUTH_TYPE.external,
+  远程协助: AUTH_TYPE.remoteAssist,
+  直播: AUTH_TYPE.live,
+};
+
+/** The engine names the service in the person's language, a message in that of the server. */
 export function getAuthTypeByServiceName(name: string): AuthType {
-  const names: Record<string, AuthType> = {
-    [t("音视频通话")]: AUTH_TYPE.voip,
-    [t("会议")]: AUTH_TYPE.meeting,
-    [t("外部沟通")]: AUTH_TYPE.external,
-    [t("远程协助")]: AUTH_TYPE.remoteAssist,
-    [t("直播")]: AUTH_TYPE.live,
-  };
-  return names[name] ?? AUTH_TYPE.cloud;
+  const known = Object.keys(services).find((service) => name === service || name === t(service));
+  return known ? services[known]! : AUTH_TYPE.cloud;
 }
 
 /** `fallback` is the server's text, used when the client has none for this code. */

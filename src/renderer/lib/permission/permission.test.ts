@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { DialogOptions } from "../../../bridge/dialog.ts";
 import type { UserId, WindowId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
@@ -12,8 +12,9 @@ import {
 import type { UserRecord } from "../../../bridge/people.ts";
 import { type AppContext, appHelper } from "../appHelper.ts";
 import { Event } from "../event.ts";
+import { loadTranslations } from "../translator.ts";
 import type { CheckParams, CheckResult } from "./checker.ts";
-import { ACTION, CODE, type Code, getMessageByCode } from "./constant.ts";
+import { ACTION, CODE, type Code, getAuthTypeByServiceName, getMessageByCode } from "./constant.ts";
 import { permissionDialogs } from "./dialogs.ts";
 import { $permission } from "./permission.ts";
 import { compareVersion } from "./util.ts";
@@ -263,4 +264,16 @@ test.each([
   ["", false],
 ])("version %j has the cloud service: %j", (version, has) => {
   expect(compareVersion(version)).toBe(has);
+});
+
+test.each([
+  ["会议", "meeting"],
+  ["Meeting", "meeting"],
+  ["外部沟通", "external"],
+  ["a newer one", "cloud"],
+])("in English a service is known by its name in either language: %s", async (name, type) => {
+  vi.stubGlobal("document", { documentElement: {} });
+  await loadTranslations("?lang=en_US");
+  onTestFinished(() => loadTranslations("?lang=zh_CN"));
+  expect(getAuthTypeByServiceName(name)).toBe(type);
 });
