@@ -31,4 +31,11 @@ renameSync(`${fresh}/link`, "dist/current");
 
 const age = (folder: string) => statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 const builds = globSync("dist/*", { exclude: ["dist/current"] }).sort((a, b) => age(b) - age(a));
-for (const old of builds.slice(KEPT_BUILDS)) rmSync(old, { recursive: true, force: true });
+// Compiled code is kept by the place of its source, so nobody needs that of former builds.
+for (const old of [...builds.slice(KEPT_BUILDS), "node_modules/.cache/host"]) {
+  try {
+    rmSync(old, { recursive: true, force: true });
+  } catch {
+    // Another user has made it, or a client is writing into it. The next build tries again.
+  }
+}
