@@ -31,8 +31,7 @@ renameSync(`${fresh}/link`, "dist/current");
 
 const age = (folder: string) => statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 const builds = globSync("dist/*", { exclude: ["dist/current"] }).sort((a, b) => age(b) - age(a));
-// Compiled code is kept by the place of its source, so nobody needs that of former builds.
-for (const old of [...builds.slice(KEPT_BUILDS), "node_modules/.cache/host"]) {
+for (const old of builds.slice(KEPT_BUILDS)) {
   try {
     rmSync(old, { recursive: true, force: true });
   } catch {
