@@ -318,7 +318,7 @@ test("after a click among the messages one writes in the text box from the first
       .getByRole("log")
       .evaluate(({ scrollHeight, clientHeight, scrollTop }) => scrollHeight - clientHeight - scrollTop);
   await press("a");
-  const said = bubbles(page).filter({ hasText: "Great, see you there." });
+  const said = bubbles(page).filter({ hasText: "Great, see you there." }).last();
   await said.click();
   await hasBoxKeys();
   // An input method starts only in a field that already has the focus.
@@ -334,6 +334,10 @@ test("after a click among the messages one writes in the text box from the first
   await hasBoxKeys();
   await press("b", "Control+v");
   await eventually(async () => expect(await textIn(page)).toBe("a你好bGreat, see you there."));
+  await said.click();
+  await hasBoxKeys();
+  await press("Enter");
+  await eventually(async () => expect((await lastTexts(page, 1))[0]).toBe("a你好bGreat, see you there."));
 });
 
 test("keys go by whole characters and embeds, and send as the person has chosen", async () => {

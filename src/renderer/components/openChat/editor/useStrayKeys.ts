@@ -3,8 +3,8 @@ import { isForInputMethod } from "../../../lib/keyboard.ts";
 import { topDialog } from "../../../lib/topLayer.ts";
 
 const MESSAGES = "[role=log]";
-/** Keys that scroll the messages, open the picked one, or move the focus. */
-const KEYS_OF_MESSAGES = new Set([" ", "Enter", "Tab", "ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End"]);
+/** Keys that scroll the messages, open the picked one, or move the focus. Enter is not among them: it sends. */
+const KEYS_OF_MESSAGES = new Set([" ", "Tab", "ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End"]);
 /** Keys that write nothing by themselves. */
 const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "ContextMenu"]);
 
