@@ -132,6 +132,7 @@ test("out of a record one picture, one file or a record in it is dragged or copi
   };
   await pasted(rows.nth(0).locator("img"), async () => expect(await widths()).toEqual([201]));
   await pasted(rows.nth(2).getByText("方案"), async () => expect(await textIn(page)).toContain("方案"));
+  await app.quit(); // otherwise the browser would take the next test's drag for this one
 });
 
 test("several picked messages dragged to another chat by one of them stand there as one record", async () => {
