@@ -13,7 +13,7 @@ import { open, theWindow } from "./childWindows.ts";
 import { isMenuShown } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { menuOf } from "./frame.ts";
-import { press } from "./input.ts";
+import { movePointer, press } from "./input.ts";
 
 const tables = { en_US, zh_HK, zh_CN };
 
@@ -40,6 +40,7 @@ test.each(["en_US", "zh_HK", "zh_CN"] as const)("start page, menus and titles sp
   await eventually(async () =>
     expect(await page.evaluate(() => ipcInvoke("invoke_current_window", "isFocused"))).toBe(true),
   );
+  await movePointer({ x: 990, y: 490 }); // where submenus appear, which a resting pointer must not disturb
   await press("F10");
   await eventually(async () => expect(await isMenuShown()).toBe(true));
   const menu = await menuOf(app);
