@@ -74,14 +74,19 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
     tell(view, "navigatedInPage", url);
   });
 
-  devtools.on("Page.domContentEventFired", (_, session) => {
+  // A small page can be complete before its history is. Whatever is told of it comes after its arrival.
+
+  devtools.on("Page.domContentEventFired", async (_, session) => {
     const view = viewOfSession(session);
-    if (view?.shows === "page") tell(view, "ready");
+    if (view?.shows !== "page") return;
+    await view.arrival;
+    tell(view, "ready");
   });
 
   devtools.on("Page.loadEventFired", async (_, session) => {
     const view = viewOfSession(session);
     if (view?.shows !== "page") return;
+    await view.arrival;
     tell(view, "loadFinished");
     const icons = await read(view, ICONS);
     if (Array.isArray(icons) && icons.length > 0) tell(view, "faviconChanged", icons.map(String));
@@ -90,6 +95,7 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
   devtools.on("Page.frameStoppedLoading", async ({ frameId }, session) => {
     const view = ofTop(frameId, session);
     if (view?.shows !== "page" && view?.shows !== "failure") return;
+    await view.arrival;
     await readHistory(view);
     tell(view, "loadStopped");
   });
