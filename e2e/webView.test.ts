@@ -75,17 +75,11 @@ test("a page loads, goes on, back and forward, and tells of it", async () => {
   });
   const page = await openViews(`${shop}/`);
   await expect.poll(() => told(page)).toContainEqual(["faviconChanged", [`${shop}/sign.png`]]);
-  const events = await told(page);
-  expect(events.filter(([name]) => name !== "titleChanged").map(([name]) => name)).toEqual([
-    "attached",
-    "loadStarted",
-    "committed",
-    "ready",
-    "loadFinished",
-    "loadStopped",
-    "faviconChanged",
-  ]);
-  expect(events).toContainEqual(["titleChanged", "Shop"]);
+  // Title and icon come when the page names them.
+  const steps = async () =>
+    (await told(page)).map(([name]) => String(name)).filter((name) => !name.endsWith("Changed"));
+  await expect.poll(steps).toEqual(["attached", "loadStarted", "committed", "ready", "loadFinished", "loadStopped"]);
+  expect(await told(page)).toContainEqual(["titleChanged", "Shop"]);
   const state = () =>
     page.evaluate(() => {
       const [view] = webView.views;
