@@ -15,6 +15,7 @@ declare module "vitest" {
 }
 
 export default async function begin({ provide }: TestProject): Promise<() => Promise<void>> {
+  // Clients run from a build, which would otherwise lack what was changed since.
   const { status } = spawnSync("flock", [".", "node", "scripts/prepare.mjs", "build"], { stdio: "inherit" });
   if (status !== 0) throw new Error("The client cannot be built");
   const runFolder = mkdtempSync(join(tmpdir(), "kelvo-"));

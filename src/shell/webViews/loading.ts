@@ -74,7 +74,8 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
     tell(view, "navigatedInPage", url);
   });
 
-  // A small page can be complete before its history is. Whatever is told of it comes after its arrival.
+  // A page counts as arrived once its history is read. A small one can be complete sooner, so the steps below wait for
+  // that: listeners rely on their order.
 
   devtools.on("Page.domContentEventFired", async (_, session) => {
     const view = viewOfSession(session);
