@@ -9,6 +9,7 @@ import type { ForwardedMessage } from "../../bridge/message.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../bridge/people.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { UNREACHABLE } from "../../common/codes/serverError.ts";
 import { roomOf } from "../../engine/conversation/rooms.ts";
 import { openOrganisation } from "../../engine/data/organisation.ts";
 import { post } from "../../engine/message/posting.ts";
@@ -24,10 +25,13 @@ const page = vi.hoisted(() => ({
   client: undefined as Client | undefined,
   /** The engine has handled the command, but its answer is lost. */
   losesAnswer: (_command: string): boolean => false,
+  /** The command does not reach the engine. */
+  fails: (_command: string): boolean => false,
 }));
 vi.mock("../../bridge/ipcBridge.ts");
 vi.mock("../../bridge/pageHelpers.ts");
 vi.mocked(request).mockImplementation((async (command: never, args: never) => {
+  if (page.fails(command)) return { code: UNREACHABLE };
   const answer = await page.client!.ask(command, args);
   return page.losesAnswer(command) ? { code: -1 } : answer;
 }) as never);
@@ -69,6 +73,7 @@ beforeEach(() => {
   setActivePinia(createPinia());
   useUser().setCurrUserInfo({ userId: LIN } as UserRecord);
   page.losesAnswer = () => false;
+  page.fails = () => false;
   show.mockReset().mockResolvedValue({ index: 0 });
 });
 
@@ -202,6 +207,30 @@ test("nine chats, one outside and one that takes nothing more: that one is named
       buttons: ["我知道了"], // trying again would not help
     }),
   );
+});
+
+test("a message that was recalled meanwhile holds up no other one, and is counted as missing", async () => {
+  const messages = [await say("一"), await say("二"), await say("三")];
+  vi.mocked(chooseChats).mockImplementation(async () => {
+    await lin.ask("message/revokeMessage", { messageId: messages[1]!.messageId });
+    return [inside];
+  });
+  expect(await forwardMessages(messages, "oneByOne")).toBe(false);
+  expect(await arrived()).toMatchObject([{ richMessage: [{ text: "一" }] }, { richMessage: [{ text: "三" }] }]);
+  const message = expect.stringContaining(": 3条中有1条未收到：消息不存在");
+  expect(show).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ message, buttons: ["我知道了"] }));
+});
+
+test("after a failure that may pass, the later messages wait for the next try, so that the order is kept", async () => {
+  const messages = [await say("一"), await say("二"), await say("三")];
+  vi.mocked(chooseChats).mockResolvedValue([inside]);
+  let count = 0;
+  page.fails = (command) => command === "message/forwardMessage" && ++count === 2;
+  show.mockResolvedValueOnce({ index: 1 });
+  expect(await forwardMessages(messages, "oneByOne")).toBe(true);
+  expect(await arrived()).toMatchObject(["一", "二", "三"].map((text) => ({ richMessage: [{ text }] })));
+  const message = expect.stringContaining(": 3条中有2条未收到：");
+  expect(show).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ message, buttons: ["取消", "重试"] }));
 });
 
 test("killed amid several chats, the client sends nothing twice when the same is passed on again", async () => {

@@ -209,20 +209,37 @@ function objectionTo(chat: ConversationRecord, messages: readonly PageMessage[])
   return undefined;
 }
 
-/** Stops at the first message that fails, so that the order is kept. */
+/**
+ * A message that may still be sent later holds up those after it, so that the order is kept. One that a rule forbids
+ * does not, unless the chat takes no messages at all.
+ */
 async function deliverTo(
   chat: ConversationRecord,
   parcels: readonly Parcel[],
   delivery: string,
 ): Promise<Failure | undefined> {
+  const reasons = new Set<string>();
+  let arrived = 0;
+  let isFinal = true;
   for (const [at, send] of parcels.entries()) {
     const { code, message } = await send(chat, `${delivery}/${chat.conversationId}/${at}`);
-    if (code === UNREACHABLE) return { chat, reason: t("网络不可用，请稍后再试") };
+    if (code === 0) {
+      arrived++;
+      continue;
+    }
+    reasons.add(code === UNREACHABLE ? t("网络不可用，请稍后再试") : message || t("发送失败"));
     // Whatever is refused by a rule is refused with a reason.
-    if (code !== 0) return { chat, reason: message || t("发送失败"), isFinal: Boolean(message) && code !== DISK_FULL };
+    isFinal = Boolean(message) && code !== UNREACHABLE && code !== DISK_FULL;
+    if (!isFinal || !(await takesMessages(chat))) break;
   }
-  return undefined;
+  if (reasons.size === 0) return undefined;
+  const why = [...reasons].join("\n");
+  const missed = { a: parcels.length, b: parcels.length - arrived, c: why };
+  return { chat, reason: arrived > 0 ? t("{a}条中有{b}条未收到：{c}", missed) : why, isFinal };
 }
+
+const takesMessages = async ({ conversationId }: ConversationRecord): Promise<boolean> =>
+  (await requestInTime("message/checkCanSendMessage", { conversationId })).code === 0;
 
 /** What the person is told about chats that did not get everything. */
 export async function wordsForMissed(
