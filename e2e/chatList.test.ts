@@ -265,11 +265,38 @@ test("arrows go from chat to chat, Enter begins to write or opens the folder, an
   await rowOf(page, "外部聊天").waitFor();
 });
 
-test("a click on a chat without a text box gives the keys to its messages", async () => {
+test("a click on a row without a text box gives the keys to what it shows, without a ring", async () => {
   const { page } = await signedIn();
+  const hasKeys = (role: "log" | "listbox", name: string) =>
+    page.getByRole(role, { name }).and(page.locator(":focus:not(:focus-visible)")).waitFor();
   await tab(page, "消息").focus();
   await rowOf(page, "公告").click();
-  await page.locator("[role=log]:focus:not(:focus-visible)").waitFor();
+  await hasKeys("log", "消息");
+
+  // The folder of applications, whose chats have a menu in place of the text box.
+  await rowOf(page, "应用提醒").click();
+  await hasKeys("listbox", "应用提醒");
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await hasKeys("log", "消息");
+  await page.getByRole("button", { name: "返回" }).click();
+  await hasKeys("listbox", "应用提醒");
+
+  await rowOf(page, "外部聊天").click();
+  await hasKeys("listbox", "外部聊天");
+  await page.keyboard.press("ArrowDown");
+  await page.getByRole("heading", { name: "年报视觉设计" }).waitFor();
+  await page.getByRole("button", { name: "外部聊天" }).click();
+  await hasKeys("listbox", "会话列表");
+});
+
+test("when the open chat is removed, the list has the keys", async () => {
+  const { page } = await signedIn();
+  await rowOf(page, "许文博").click();
+  await page.locator("[contenteditable=true]:focus").press("Alt+d");
+  await rowOf(page, "许文博").waitFor({ state: "detached" });
+  await page.getByRole("listbox", { name: "会话列表" }).and(page.locator(":focus")).waitFor();
 });
 
 test("an Enter that is quicker than the text box still leads into it", async () => {

@@ -3,7 +3,6 @@ import { hiddenEditor } from "../../lib/conversation/rules.ts";
 import { Event } from "../../lib/event.ts";
 import { topDialog } from "../../lib/topLayer.ts";
 import { useMessage } from "../modules/Message.ts";
-import { isFolder } from "./folders.ts";
 
 /*
  * Lets people write as soon as they have chosen a conversation, however long it takes to open. Until its text box is
@@ -67,10 +66,9 @@ function holdKeys(): void {
 function arrive(isOpen: boolean): void {
   latest = undefined;
   const { currentConversation } = useMessage();
-  const isChat = currentConversation && !isFolder(currentConversation);
   if (isOpen && topDialog()?.contains(cameFrom)) returnToDialog();
-  else if (!isOpen || !isChat) giveBack();
-  else if (hiddenEditor(currentConversation)) turnToMessages();
+  else if (!isOpen || !currentConversation) giveBack();
+  else if (hiddenEditor(currentConversation)) turnToSheet();
   else handOver();
 }
 
@@ -93,8 +91,8 @@ function handOver(): void {
   taker(written);
 }
 
-/** For a conversation without a text box. */
-function turnToMessages(): void {
+/** Where there is no text box, the messages of the conversation or the rows of the folder get the keys. */
+function turnToSheet(): void {
   const isFocused = document.activeElement === field;
   take = undefined;
   dropField();
