@@ -36,7 +36,7 @@ const OF_STORES: Record<number, Trouble> = {
 /** SQLite cannot enlarge the shared-memory file beside the database. */
 const SQLITE_IOERR_SHMSIZE = 4874;
 
-const BY_CODE: Record<string, Trouble> = {
+const OF_FILES: Record<string, Trouble> = {
   ENOSPC: "diskFull",
   EDQUOT: "diskFull",
   EACCES: "unusable",
@@ -46,7 +46,6 @@ const BY_CODE: Record<string, Trouble> = {
   EEXIST: "unusable",
   EISDIR: "unusable",
   ENOTDIR: "unusable",
-  ERR_INVALID_STATE: "closed", // of a database
 };
 
 /** The reason of a failure, or of the failure that has caused it. */
@@ -56,7 +55,7 @@ export function troubleOf(error: unknown): Trouble | undefined {
   if ("errcode" in error) {
     return error.errcode === SQLITE_IOERR_SHMSIZE ? "diskFull" : OF_STORES[Number(error.errcode) & 0xff];
   }
-  return ("code" in error && BY_CODE[String(error.code)]) || troubleOf(error.cause);
+  return ("code" in error && OF_FILES[String(error.code)]) || troubleOf(error.cause);
 }
 
 export function failureOf(error: unknown): Failure {

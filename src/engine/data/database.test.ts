@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { troubleOf } from "../../common/trouble.ts";
 import { openDatabase, type Writer } from "./database.ts";
 
 let folder: string;
@@ -49,6 +50,28 @@ test("what fills a new file may use the columns that later versions add", () => 
       { name: "Ben", age: 8 },
     ],
   ]);
+});
+
+test("work after the file was closed is told apart from faults to which the platform gives the same code", () => {
+  const database = openDatabase(join(folder, "x.db"), { versions: [], synchronous: "NORMAL" });
+  const read = () => database.row`SELECT 1`;
+  read();
+  database.close();
+  const closeTwice = () =>
+    new ReadableStream({
+      start(controller) {
+        controller.close();
+        controller.close();
+      },
+    });
+  const troubles = [read, () => database.transaction(read), database.settle, closeTwice].map((work) => {
+    try {
+      return work();
+    } catch (error) {
+      return troubleOf(error) ?? (error as NodeJS.ErrnoException).code;
+    }
+  });
+  expect(troubles).toEqual(["closed", "closed", "closed", "ERR_INVALID_STATE"]);
 });
 
 test("several clients may open a new file at the same moment", async () => {

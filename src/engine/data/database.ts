@@ -78,27 +78,28 @@ function connect(file: string, options: DatabaseSyncOptions = {}): DatabaseSync 
 
 function prepare(connection: DatabaseSync, { versions, synchronous }: Options): Database {
   useWriteAheadLog(connection);
-  connection.exec(`PRAGMA synchronous = ${synchronous}`);
+  const exec = (sql: string) => ifOpen(connection).exec(sql);
+  exec(`PRAGMA synchronous = ${synchronous}`);
 
   const transaction = <Result>(work: () => Result): Result => {
-    connection.exec("BEGIN IMMEDIATE");
+    exec("BEGIN IMMEDIATE");
     try {
       const result = work();
       if (result instanceof Promise) throw new TypeError("A transaction cannot wait for a promise");
-      connection.exec("COMMIT");
+      exec("COMMIT");
       return result;
     } catch (error) {
-      if (connection.isTransaction) connection.exec("ROLLBACK");
+      if (connection.isTransaction) exec("ROLLBACK");
       throw error;
     }
   };
 
   const setPatient = (isPatient: boolean) =>
-    connection.exec(`PRAGMA busy_timeout = ${isPatient ? LONGEST_WAIT_FOR_OTHERS_MS : MOMENT_MS}`);
+    exec(`PRAGMA busy_timeout = ${isPatient ? LONGEST_WAIT_FOR_OTHERS_MS : MOMENT_MS}`);
 
-  const settle = () => connection.exec("PRAGMA wal_checkpoint(PASSIVE)");
+  const settle = () => exec("PRAGMA wal_checkpoint(PASSIVE)");
 
-  const emptyLog = () => connection.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+  const emptyLog = () => exec("PRAGMA wal_checkpoint(TRUNCATE)");
 
   const more = { transaction, setPatient, settle, emptyLog, close: () => close(connection) };
   const database = { ...statements(connection), ...more };
@@ -108,9 +109,9 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
       const present = versionOf(database);
       if (present > versions.length) throw new Troubled("newer", "written by a newer version of this program");
       const missing = versions.slice(present);
-      for (const version of missing) connection.exec(tablesOf(version));
+      for (const version of missing) exec(tablesOf(version));
       for (const version of missing) fillOf(version)?.(database);
-      connection.exec(`PRAGMA user_version = ${versions.length}`);
+      exec(`PRAGMA user_version = ${versions.length}`);
     });
   }
   return database;
@@ -148,6 +149,12 @@ export function openForReading(file: string): Reader & Pick<Database, "close"> {
   return { row, rows, close: () => close(connection) };
 }
 
+/** Work that goes on after the client has closed the file fails with a reason of its own, because it is no fault. */
+function ifOpen(connection: DatabaseSync): DatabaseSync {
+  if (!connection.isOpen) throw new Troubled("closed", "the database is closed");
+  return connection;
+}
+
 /** May be called twice. */
 function close(connection: DatabaseSync): void {
   if (connection.isOpen) connection.close();
@@ -161,9 +168,10 @@ function statements(connection: DatabaseSync): Writer {
   // A template literal gives the same object each time its line runs, so each statement is prepared once.
   const prepared = new Map<TemplateStringsArray, StatementSync>();
   const statement = (sql: TemplateStringsArray) => {
+    const open = ifOpen(connection);
     const known = prepared.get(sql);
     if (known) return known;
-    const added = connection.prepare(sql.join("?"));
+    const added = open.prepare(sql.join("?"));
     prepared.set(sql, added);
     return added;
   };
