@@ -8,12 +8,16 @@ const BUILT_FOLDERS = ["src", "i18n", "static"];
 const BUILT_FILES = ["package.json", "package-lock.json", "vite.config.ts", "vite.host.config.ts"];
 const EMOJI = "und-zsye"; // fonts with emoji list this name among their languages
 const NODE = "node_modules/.bin/node";
+const BUILT = "dist/current/pages/index.html";
 const wanted = process.argv.slice(2);
 
 const missing = missingDebianPackages();
 if (missing.length > 0) installDebianPackages(missing);
-if (!npmPackagesFit()) installNpmPackages();
-if (wanted.includes("build") && !isBuildNew()) build();
+if (wanted.includes("build") && !mayWriteHere()) useWhatIsThere();
+else {
+  if (!npmPackagesFit()) installNpmPackages();
+  if (wanted.includes("build") && !isBuildNew()) build();
+}
 
 function missingDebianPackages() {
   const display = wanted.includes("display") || !process.env.DISPLAY;
@@ -32,14 +36,16 @@ function missingDebianPackages() {
 }
 
 function onPath(program) {
-  return process.env.PATH.split(delimiter).some((dir) => {
-    try {
-      accessSync(resolve(dir, program), constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  });
+  return process.env.PATH.split(delimiter).some((dir) => isAllowed(resolve(dir, program), constants.X_OK));
+}
+
+function isAllowed(path, use) {
+  try {
+    accessSync(path, use);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 function hasFontFor(language) {
@@ -87,8 +93,25 @@ function installNpmPackages() {
   if (failed) giveUp("Could not install the npm packages", output, "npm ci");
 }
 
+/** Somebody else may have put the client here for all users of the machine. */
+function mayWriteHere() {
+  return [".", "node_modules", "dist"].every((folder) => !existsSync(folder) || isAllowed(folder, constants.W_OK));
+}
+
+/** The latest build fits the packages that were installed with it, even when both are older than the sources. */
+function useWhatIsThere() {
+  if (npmPackagesFit() && isBuildNew()) return;
+  const byOwner = `Its owner can bring it up to date by "node scripts/prepare.mjs build" in ${process.cwd()}.`;
+  if (existsSync(NODE) && existsSync(BUILT)) {
+    console.log(`The client starts as it was last built, without later changes. ${byOwner}`);
+  } else {
+    console.error(`The client has not been built yet. ${byOwner}`);
+    process.exit(1);
+  }
+}
+
 function isBuildNew() {
-  const built = modified("dist/current/pages/index.html");
+  const built = modified(BUILT);
   // A removed file changes the time of its folder, so folders are compared too.
   const sources = BUILT_FOLDERS.flatMap((folder) => [
     folder,
