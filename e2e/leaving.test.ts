@@ -2,11 +2,12 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startApp } from "./app.ts";
 import { createGroup, recordOf } from "./chatting.ts";
-import { hasKeys, open, pageOf, theWindow } from "./childWindows.ts";
+import { hasKeys, open, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose, forgetSizeHints, listWindows } from "./desktop.ts";
+import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { hold, press } from "./input.ts";
-import { button, conversationsShow, dialogPage, signIn, signOut } from "./signIn.ts";
+import { button, conversationsShow, dialogPage, openSettings, signIn, signOut } from "./signIn.ts";
 import { signedIn, signedInBeside } from "./situations.ts";
 
 test("closing the main window does what the settings say, each time", async () => {
@@ -87,6 +88,16 @@ test("whoever quits or signs out is asked before something is lost that they hav
   await hasKeys(page);
   await press("Control+q"); // nothing is left to ask about
   expect(await app.ended()).toBe(0);
+});
+
+test("at the end of a session no window stands alone on the screen until the sign-in shows", async () => {
+  const { page } = await signedIn();
+  await openSettings(page);
+  await ask(page, "debug/disturb", { command: "profile/clearAccountInfo", delayMs: 3000 });
+  await ask(page, "debug/pushEvent", { eventName: "profile/logoutOkEnd", eventData: { reason: 0 } });
+  await eventually(async () => expect(await titles()).toEqual([]));
+  expect(page.url()).toContain("#/home"); // its data is still being removed
+  await page.locator("#accountInput").waitFor();
 });
 
 test("keys that are held to quit do not quit the client whose window comes next", async () => {
