@@ -112,7 +112,8 @@ interface Successor {
 
 /** Clicks a button that closes its page. The page may be gone before the click is confirmed. */
 export const clickLast = (button: Locator): Promise<void> => button.click().catch(() => {});
-export const escapeLast = (page: Page): Promise<void> => page.keyboard.press("Escape").catch(() => {});
+/** Presses a key that closes its page. The page may be gone before the key is released. */
+export const pressLast = (page: Page, key: string): Promise<void> => page.keyboard.press(key).catch(() => {});
 
 /** The client that is started automatically when this one has ended. */
 export async function successorOf(app: App): Promise<Successor> {

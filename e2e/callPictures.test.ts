@@ -5,6 +5,7 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, inject, test } from "vitest";
 import { speak } from "../src/engine/message/speaking.ts";
 import type { App } from "./app.ts";
+import { clickLast } from "./app.ts";
 import { button, callWindow, talksFor } from "./calling.ts";
 import { LIN, openChat, recordOf, TOGETHER } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
@@ -38,10 +39,7 @@ async function callChen(lin: App): Promise<Page> {
 
 async function accept(chen: App): Promise<Page> {
   const invitation = await invitationIn(chen);
-  await invitation
-    .getByRole("button", { name: "接听", exact: true })
-    .click()
-    .catch(() => {}); // the window may close before the click is confirmed
+  await clickLast(invitation.getByRole("button", { name: "接听", exact: true }));
   return callWindow(chen);
 }
 

@@ -2,6 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { App } from "./app.ts";
+import { pressLast } from "./app.ts";
 import { CHEN, createGroup, field, LIN, listOf, messages, openChat, say, TOGETHER, ZHOU } from "./chatting.ts";
 import { inStore, pageOf } from "./childWindows.ts";
 import { askToClose, type DesktopWindow, listWindows, titlesByHeight } from "./desktop.ts";
@@ -149,7 +150,7 @@ test("chats are chosen by keys alone, and a dialog that lies over the small wind
   await (await dialogPage(app)).getByRole("button", { name: "取消" }).press("Enter");
   await search.and(selector.locator(":focus")).waitFor();
   await search.press("Escape");
-  await search.press("Enter");
+  await pressLast(selector, "Enter");
   await eventually(async () =>
     expect(await callsOf(page, "cabora/kelvo_showForwardDialogForNotaros")).toEqual([
       { selectedConversations: [expect.stringMatching(/^[RS]:/)], request_data: { data: asked } },

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import { RoomFlag } from "../src/common/codes/conversation.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { type App, organisationIn } from "./app.ts";
+import { type App, organisationIn, pressLast } from "./app.ts";
 import { CHEN, createGroup, LIN, recordOf, ZHOU } from "./chatting.ts";
 import { open, pageOf, titles } from "./childWindows.ts";
 import { type Asker, ask, callsOf } from "./engine.ts";
@@ -145,7 +145,7 @@ test.each([
     expect(await page.getByRole("dialog").count()).toBe(0);
     expect(await page.locator("main[inert]").count()).toBe(1);
     await page.locator("button:focus", { hasText: "关闭" }).waitFor();
-    await page.keyboard.press("Enter").catch(() => {}); // the page closes with the key
+    await pressLast(page, "Enter");
     await eventually(async () => expect(await titles()).not.toContain(TITLE));
   },
 );

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { startApp } from "./app.ts";
+import { pressLast, startApp } from "./app.ts";
 import { CHEN, createGroup, LIN, recordOf, ZHOU } from "./chatting.ts";
 import { open, pageOf, titles } from "./childWindows.ts";
 import { type Asker, ask } from "./engine.ts";
@@ -32,7 +32,7 @@ test("a nickname has at most 25 places and no half character; a refusal leaves w
   await page.getByRole("alert").getByText("你没有权限进行此操作").waitFor();
   expect(await field.inputValue()).toBe("值".repeat(24));
   await allowNicknames(chen, id, true);
-  await page.keyboard.press("Enter");
+  await pressLast(page, "Enter");
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
   const lin = (await recordOf(chen, id)).memberList.find(({ userId }) => userId === LIN);
   expect(lin?.nickName).toBe("值".repeat(24));
@@ -49,7 +49,7 @@ test("asked for another group, the window of nicknames means that one", async ()
   const field = page.getByLabel("我在本群的昵称");
   await eventually(async () => expect(await field.inputValue()).toBe(second));
   await field.fill("值班");
-  await page.keyboard.press("Enter");
+  await pressLast(page, "Enter");
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
   const nicknames = async (id: ConversationId) => (await recordOf(main, id)).memberList.map(({ nickName }) => nickName);
   expect([await nicknames(first), await nicknames(second)]).toEqual([

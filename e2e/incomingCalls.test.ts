@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
-import { WITH_RESERVE } from "./app.ts";
+import { clickLast, WITH_RESERVE } from "./app.ts";
 import { CHEN, createGroup, field, LIN, openChat, TOGETHER, ZHOU } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -12,11 +12,7 @@ import { colleagueOf, signedIn } from "./situations.ts";
 const [IN_CALL, LEFT] = [2, 3] as const;
 const REFUSED = 1;
 
-const choose = (page: Page, name: string) =>
-  page
-    .getByRole("button", { name, exact: true })
-    .click()
-    .catch(() => {}); // the window may close before the click is confirmed
+const choose = (page: Page, name: string) => clickLast(page.getByRole("button", { name, exact: true }));
 const answers = (page: Page) =>
   page.getByRole("button").evaluateAll((buttons) => buttons.map((button) => button.getAttribute("title")));
 const isGone = (app: Parameters<typeof hasInvitation>[0]) =>

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { pressLast } from "./app.ts";
 import { CHEN, createGroup, LIN, openChat, TOGETHER } from "./chatting.ts";
 import { pageOf, theWindow } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
@@ -165,7 +166,7 @@ test("people who were picked for two groups are asked for one after the other; w
     const request = await pageOf(app, "提示");
     await request.getByRole("textbox").fill("压测");
     const gone = request.waitForEvent("close");
-    await request.keyboard.press("Control+Enter").catch(() => {}); // the window closes before the keys are released
+    await pressLast(request, "Control+Enter");
     await gone;
     const sent = { conversationId, userIds: [XU], reason: "压测" };
     await expect.poll(() => callsOf(page, "conversation/requestAddMemebers")).toContainEqual(sent);

@@ -14,8 +14,10 @@ import { button, conversationsShow, DOMAIN, dialogPage, openSettings, PASSWORD }
 import { signedIn } from "./situations.ts";
 import { boxOf, bubbles, lastTexts, rowOf, textIn } from "./writing.ts";
 
-const hasFocus = (element: Locator) =>
-  eventually(async () => expect(await element.evaluate((own) => own.matches(":focus")), `${element}`).toBe(true));
+async function hasFocus(element: Locator): Promise<void> {
+  await eventually(async () => expect(await element.evaluate((own) => own.matches(":focus")), `${element}`).toBe(true));
+  await hasKeys(element.page());
+}
 
 /** Presses the key until the element has the focus. */
 async function goTo(element: Locator, key: string): Promise<void> {

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { divideIntoUnits } from "../scripts/makeOrganisation.ts";
+import { pressLast } from "./app.ts";
 import { createGroup, field, LIN, messages } from "./chatting.ts";
 import { open, pageOf, theWindow } from "./childWindows.ts";
 import { ask, callsOf, heard, listen } from "./engine.ts";
@@ -210,7 +211,7 @@ test("whoever asks last for the window of the picker gets the choice, once; all 
   await row(hosts, "周若彤").click();
   await row(hosts, "陈志远").click();
   await expect.poll(() => picked(hosts).allInnerTexts()).toMatchObject([/陈志远/]);
-  await hosts.keyboard.press("Escape").catch(() => {}); // the window closes before the key is released
+  await pressLast(hosts, "Escape");
   await eventually(async () => expect(await heard(page, channel("c"))).toEqual([[{ data: null }]]));
 });
 

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { type App, escapeLast } from "./app.ts";
+import { type App, pressLast } from "./app.ts";
 import { CHEN, createGroup, LIN, messages, recordOf, ZHOU } from "./chatting.ts";
 import { open, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose } from "./desktop.ts";
@@ -83,7 +83,7 @@ test("closing a notice with changes asks, whoever closes it; without them it doe
 
   page = await openNotice(app, id, "edit");
   await page.locator("textarea:focus").waitFor();
-  await escapeLast(page);
+  await pressLast(page, "Escape");
   await eventually(async () => expect(await titles()).not.toContain(TITLE));
 });
 

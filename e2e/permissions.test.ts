@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
-import { organisationIn } from "./app.ts";
+import { organisationIn, pressLast } from "./app.ts";
 import { field, LIN, messages, tell } from "./chatting.ts";
 import { open, openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { ask } from "./engine.ts";
@@ -74,7 +74,7 @@ test("somebody outside is added from the chat that refuses to take a message", a
   await verification.getByText("请填写你的真实姓名").waitFor();
   await button(verification, "确认").click();
   await verification.getByLabel("真实姓名").fill("林晓雨");
-  await verification.keyboard.press("Enter");
+  await pressLast(verification, "Enter");
   await eventually(() => expect(verification.isClosed()).toBe(true));
 
   await apply.click();

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { ContentType } from "../src/common/codes/message.ts";
-import { type App, escapeLast } from "./app.ts";
+import { type App, pressLast } from "./app.ts";
 import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
 import { isMenuShown } from "./desktop.ts";
 import { ask } from "./engine.ts";
@@ -159,7 +159,7 @@ test("a picture is copied, saved, kept and fetched again; where it cannot be had
   await ask(page, "debug/disturb", { command: "message/downloadFile", times: 0 });
   await viewer.getByRole("button", { name: "重试" }).click();
   await showsPicture(viewer, "gone.png");
-  await escapeLast(viewer);
+  await pressLast(viewer, "Escape");
 
   await boxOf(page).click();
   await page.keyboard.press("Control+v");

@@ -18,6 +18,7 @@ import { type App, type AppOptions, cleanUp, runningApps, WITH_RESERVE } from ".
 import { listWindows, programOf } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { movePointer } from "./input.ts";
 
 /** A page that can call the host but does nothing by itself. */
 const IDLE_PAGE = "/menu.html";
@@ -50,8 +51,12 @@ const KEPT: [env: AppOptions["env"], count: number][] = [
   [WITH_RESERVE.env, 1],
 ];
 
-/** Closes windows of earlier tests, which could cover those of this test or take its keys. */
+/**
+ * Closes windows of earlier tests, which could cover those of this test or take its keys. The pointer leaves the place
+ * where the last test has used it: whatever appears below it there would be marked or show a tooltip.
+ */
 export async function beginTest(): Promise<void> {
+  await movePointer({ x: 0, y: 0 });
   const isEmpty = async () => expect(await listWindows()).toEqual([]);
   const isLeft = await vi.waitFor(isEmpty, { timeout: GONE_WITHIN_MS }).then(
     () => false,

@@ -83,7 +83,10 @@ createApp(() => [
   h(OpenChatDialog, {
     visible: sharing.value !== undefined,
     options: sharing.value,
-    onOnResult: (result) => void page.told.push(JSON.stringify(result)),
+    onOnResult(result) {
+      sharing.value = undefined;
+      page.told.push(JSON.stringify(result));
+    },
   }),
   [{ text: "card" }, {}].map((card) => h(FaultBoundary, { message: {} as PageMessage }, () => h(Card, card))),
   [0, 9, 99, 100].map((unreadCount) => h(UnreadCountView, { unreadCount })),
