@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { addChats } from "../scripts/makeChats.ts";
 import { addCrowd } from "../scripts/makeOrganisation.ts";
@@ -6,9 +6,11 @@ import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import type { Organisation } from "../src/engine/data/organisation.ts";
 import { CHEN, createGroup, LIN } from "./chatting.ts";
+import { onScreen } from "./dragTo.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab } from "./frame.ts";
+import { drag } from "./input.ts";
 import { signIn } from "./signIn.ts";
 import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
 
@@ -141,6 +143,41 @@ test("ids of 20 digits that differ in the last are two rows; groups of one to ni
     const tiles = page.locator(`[id="${conversationId}"] .avatar :is(img, b)`);
     await eventually(async () => expect(await tiles.count()).toBe(memberList.length));
   }
+});
+
+test("a row that moves away while the button is pressed on it opens, but not one that somebody leaves", async () => {
+  const { lin, chen } = await startTwo();
+  const ids = { 甲: await createGroup(chen, "甲"), 乙: await createGroup(chen, "乙") };
+  const [first, second] = [rowOf(lin.page, "甲"), rowOf(lin.page, "乙")];
+  const heightOf = async (row: Locator) => (await row.boundingBox())!.y;
+  /** Rows are in the order of whole seconds, so that one message may not be enough. */
+  const raise = (name: keyof typeof ids, above: Locator) =>
+    eventually(async () => {
+      await say(chen, ids[name], "在吗", LIN);
+      expect(await heightOf(rowOf(lin.page, name))).toBeLessThan(await heightOf(above));
+    });
+  const pressWhile = async (row: Locator, moves: () => Promise<unknown>) => {
+    const at = await onScreen(row);
+    await drag(at, at, moves);
+  };
+  const isOpen = (row: Locator) => row.and(lin.page.getByRole("option", { selected: true })).waitFor();
+
+  await raise("乙", first);
+  await pressWhile(first, () => raise("甲", second));
+  await isOpen(first);
+  await raise("乙", first);
+  await pressWhile(second, () => raise("甲", second));
+  await isOpen(second);
+
+  await drag(await onScreen(first), await onScreen(second));
+  await first.hover();
+  await pressWhile(first, async () => {
+    const before = await heightOf(first);
+    await lin.page.mouse.wheel(0, 100);
+    await eventually(async () => expect(await heightOf(first)).toBeLessThan(before));
+  });
+  await lin.page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
+  expect(await second.getAttribute("aria-selected")).toBe("true");
 });
 
 test("a click on the open tab brings the next unread conversation into sight, and opens none", async () => {

@@ -17,6 +17,7 @@ import { tellFirstUse } from "./lib/firstUse.ts";
 import { keepRingsAsTheyWere } from "./lib/focusRing.ts";
 import { registGlobalHandler } from "./lib/links/clicks.ts";
 import { ipcWriteLog, logUncaughtFaults } from "./lib/log.ts";
+import { followPressed } from "./lib/movedClicks.ts";
 import { setTimeformat } from "./lib/times.ts";
 import { loadTranslations } from "./lib/translator.ts";
 import { getGeneralSetting } from "./lib/userSettingService.ts";
@@ -38,6 +39,7 @@ installAppKeys();
 keepRingsAsTheyWere();
 registGlobalHandler();
 offerEditMenus();
+followPressed();
 passOnSelectedWords();
 tellFirstUse();
 
