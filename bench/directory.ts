@@ -94,7 +94,7 @@ async function find(page: Page, { typed, names }: Word): Promise<number> {
   return timeTo(page, `[aria-label="搜索结果"] ${ROWS} .user-name`, type, names);
 }
 
-/** Sends messages by Enter while the department is being loaded. */
+/** Sends messages by Enter while the department changes, which is open in the hidden directory. */
 async function sendMeanwhile(page: Page, departmentId: number): Promise<number[]> {
   await tab(page, "消息").click();
   await openChat(page, TOGETHER);

@@ -5,7 +5,7 @@ import { divideIntoUnits } from "../scripts/makeOrganisation.ts";
 import type { UserId } from "../src/bridge/ids.ts";
 import { administrator } from "../src/engine/testing/administrator.ts";
 import { organisationIn } from "./app.ts";
-import { CHEN, tell } from "./chatting.ts";
+import { CHEN, openChat, TOGETHER, tell } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { tab } from "./frame.ts";
@@ -39,6 +39,26 @@ test("whoever joins, leaves or gets a remark is shown at once; highlight, open f
   await row(page, markup).waitFor();
   expect(await highlighted(page).innerText()).toContain("欧阳静");
   expect(await row(page, markup).getAttribute("aria-expanded")).toBe("true");
+});
+
+test("what changes while another tab is shown is read when one comes back", async () => {
+  const { app, page } = await signedIn();
+  const admin = administrator(organisationIn(app.dataDir));
+  onTestFinished(admin.close);
+  await openDirectory(page);
+  await row(page, "信息化部").waitFor();
+  await tab(page, "消息").click();
+  await openChat(page, TOGETHER);
+  const readings = async () => (await callsOf(page, "profile/getDepartmentUsers")).length;
+  const before = await readings();
+
+  admin.renameDepartment(INFORMATION, "信息中心");
+  // The head of the chat shows that the page knows of it.
+  await page.getByRole("button", { name: "信息中心" }).waitFor();
+  expect(await readings()).toBe(before);
+  await openDirectory(page);
+  await row(page, "信息中心").waitFor();
+  expect(await readings()).toBe(before + 1);
 });
 
 test("keys lead through the tree", async () => {

@@ -168,10 +168,6 @@ const shared = {
     });
     return Boolean(needSyncUserOrDepartmentData);
   },
-  /**
-   * Starts the synchronisation. Its progress comes as the push "profile/organizationProcess". False when it was
-   * refused: then no push comes.
-   */
   /** Pushes tell how far it is. False: it was refused, and there will be none. */
   async syncAllOrganizationInfo(): Promise<boolean> {
     return (await requestInTime("profile/syncAllOrganizationInfo")).code === 0;

@@ -13,6 +13,7 @@ import {
 import { toNodeConfigs } from "../../lib/directory/rows.ts";
 import { Event } from "../../lib/event.ts";
 import { usePushes } from "../../lib/listening.ts";
+import { useSight } from "../../lib/topLayer.ts";
 import { TOP } from "./node.ts";
 import { useTree } from "./useTree.ts";
 
@@ -39,7 +40,12 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
   let isSyncing = false;
   let isRefused = false;
 
-  const tree = useTree(async (): Promise<Children> => {
+  const isInSight = useSight();
+  const tree = useTree(readTop, isInSight);
+  watch(shown, () => refreshFolders());
+  watch(isInSight, (isShown) => isShown && refreshUntold());
+
+  async function readTop(): Promise<Children> {
     await contactApiChosen;
     const { kinds = [], records, context } = shown();
     if (records) return toNodeConfigs(records, context);
@@ -49,8 +55,7 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
     const tops = await Promise.all(kinds.map((kind) => nodeConfigFactory[kind](context)));
     tell.progress(100);
     return withLines(tops.filter((top) => top !== undefined));
-  });
-  watch(shown, () => refreshFolders());
+  }
 
   /** Reads everything from the server again. Until then the old rows stay. */
   async function sync(): Promise<void> {
@@ -82,6 +87,12 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
     tree.rows.value.flatMap(({ isOpen, config: { record } }) =>
       isOpen && record && "departmentId" in record ? record.departmentId : [],
     );
+
+  /** Some changes come without a push. */
+  async function refreshUntold(): Promise<void> {
+    const changed = await currentContactApi.getNeedRefreshIds(openDepartments());
+    if (changed.length > 0 || isRefused) refreshFolders(...changed);
+  }
 
   usePushes(async ({ eventName, eventData }) => {
     switch (eventName) {
@@ -127,15 +138,7 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
     }
   });
 
-  return {
-    ...tree,
-    sync,
-    /** For changes without a push: called when the tree is shown again. */
-    async refreshChanged(): Promise<void> {
-      const changed = await currentContactApi.getNeedRefreshIds(openDepartments());
-      if (changed.length > 0 || isRefused) refreshFolders(...changed);
-    },
-  };
+  return { ...tree, sync };
 }
 
 function withLines(tops: readonly NodeConfig[]): NodeConfig[] {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { type EffectScope, effectScope } from "vue";
+import { type EffectScope, effectScope, nextTick, ref } from "vue";
 import { type Children, type NodeConfig, NodeKind } from "../../lib/directory/nodes.ts";
 import { type Tree, useTree } from "./useTree.ts";
 
@@ -17,6 +17,7 @@ const folder = (nodeId: string, more?: Partial<NodeConfig>): NodeConfig => ({
 let directory: Record<string, Children | Error>;
 let asked: string[];
 let hold: Promise<void> | undefined;
+const isInSight = ref(true);
 let tree: Tree;
 let scope: EffectScope;
 
@@ -42,8 +43,14 @@ beforeEach(async () => {
   };
   asked = [];
   hold = undefined;
+  isInSight.value = true;
   scope = effectScope();
-  tree = scope.run(() => useTree(() => load("top")))!;
+  tree = scope.run(() =>
+    useTree(
+      () => load("top"),
+      () => isInSight.value,
+    ),
+  )!;
   await settled();
   return () => scope.stop();
 });
@@ -137,6 +144,29 @@ test("changes below a closed folder wait until it is opened", async () => {
   expect(shown().slice(-2)).toEqual(["b", " bea"]);
 });
 
+test("while the tree is hidden, changes wait until it is shown, and then cost one reading", async () => {
+  isInSight.value = false;
+  await nextTick();
+  directory.a = [person("amy")];
+  for (let change = 0; change < 3; change++) tree.refresh((id) => id === "a");
+  await settled();
+  expect(asked).toEqual(["top", "a"]);
+  expect(shown()).toEqual(["a", " ann", " c", "b"]);
+  isInSight.value = true;
+  await settled();
+  expect(asked).toEqual(["top", "a", "a"]);
+  expect(shown()).toEqual(["a", " amy", "b"]);
+});
+
+test("what is looked for in a hidden tree is read at once", async () => {
+  isInSight.value = false;
+  await nextTick();
+  directory.b = [person("bea")];
+  tree.refresh((id) => id === "b");
+  expect(await tree.reveal("b/bea")).toBe(true);
+  expect(shown()).toEqual(["a", " ann", " c", "b", " bea"]);
+});
+
 test("a path opens whatever is above it", async () => {
   expect(await tree.reveal("a/c/ann")).toBe(true);
   expect(shown()).toEqual(["a", " ann", " c", "  ann", "b"]);
@@ -147,7 +177,12 @@ test("a path opens whatever is above it", async () => {
 test("a folder that may not be opened stays closed, and is asked about once", async () => {
   const mayOpen = vi.fn(async () => false);
   directory.top = [folder("a", { checkExpandAuth: mayOpen }), folder("b", { forbidden: true })];
-  tree = scope.run(() => useTree(() => load("top")))!;
+  tree = scope.run(() =>
+    useTree(
+      () => load("top"),
+      () => isInSight.value,
+    ),
+  )!;
   await settled();
   await Promise.all([tree.toggle(row("a")), tree.toggle(row("a")), tree.toggle(row("b")), tree.reveal("b/bob")]);
   expect(shown()).toEqual(["a", "b"]);

@@ -1,4 +1,4 @@
-import { onScopeDispose, shallowRef } from "vue";
+import { onScopeDispose, shallowRef, watch } from "vue";
 import type { Children, NodeConfig } from "../../lib/directory/nodes.ts";
 import { logFault } from "../../lib/log.ts";
 import { type Folder, pathOf, rowsOf, TOP, type TreeNode } from "./node.ts";
@@ -20,9 +20,10 @@ export type Tree = ReturnType<typeof useTree>;
 
 /**
  * The rows of a tree and the state of its folders. Events only mark folders as open or outdated. Then each outdated
- * folder in sight is read, one reading at a time.
+ * folder in sight is read, one reading at a time. While the whole tree is hidden, changes wait until it is shown: in a
+ * large organisation they come all day, and reading thousands of people would delay what somebody does elsewhere.
  */
-export function useTree(loadTop: () => Promise<Children>) {
+export function useTree(loadTop: () => Promise<Children>, isInSight: () => boolean) {
   const rows = shallowRef<readonly TreeNode[]>([]);
   const top: KnownFolder = { isOpen: true, isOutdated: true };
   const folders = new Map([[TOP, top]]);
@@ -111,6 +112,7 @@ export function useTree(loadTop: () => Promise<Children>) {
   }
 
   draw();
+  watch(isInSight, (isShown) => isShown && draw());
 
   return {
     rows,
@@ -134,7 +136,7 @@ export function useTree(loadTop: () => Promise<Children>) {
       for (const [path, folder] of folders) {
         if (isAffected(path.slice(path.lastIndexOf("/") + 1))) outdate(folder);
       }
-      draw();
+      if (isInSight()) draw();
     },
 
     /** Opens all folders above a row. False when the row does not exist. */
