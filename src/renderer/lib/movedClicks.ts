@@ -1,34 +1,72 @@
-const holds = ({ left, right, top, bottom }: DOMRect, { clientX: x, clientY: y }: MouseEvent): boolean =>
-  x >= left && x < right && y >= top && y < bottom;
+import { topDialog } from "./topLayer.ts";
+
+/** A hand that clicks moves the pointer no further. */
+const RESTING_PX = 4;
+
+interface Press {
+  target: Element;
+  place: DOMRect;
+  event: MouseEvent;
+}
 
 /**
  * Gives a click to what was pressed, even if that has moved away under the resting pointer since: rows and messages do
- * so whenever something arrives. The browser would give such a click to what surrounds them, or to nothing.
+ * so whenever something arrives. The browser gives such a click to what surrounds them, or to nothing.
  */
 export function followPressed(): void {
-  let pressed: { target: Element; place: DOMRect } | undefined;
+  let press: Press | undefined;
   addEventListener(
     "mousedown",
-    ({ target }) => {
-      pressed = target instanceof Element ? { target, place: target.getBoundingClientRect() } : undefined;
+    (event) => {
+      const { target } = event;
+      press = target instanceof Element ? { target, place: target.getBoundingClientRect(), event } : undefined;
     },
     { capture: true },
   );
   // Whoever turns the wheel meanwhile moves it on purpose.
   addEventListener("wheel", () => {
-    pressed = undefined;
+    press = undefined;
   });
   addEventListener(
     "mouseup",
     (event) => {
-      if (!pressed || event.button !== 0) return;
-      const { target, place } = pressed;
-      const hasMoved = holds(place, event) && !holds(target.getBoundingClientRect(), event);
-      if (!hasMoved || !target.checkVisibility()) return;
-      const click = new PointerEvent("click", event);
-      // After the browser's own click.
-      setTimeout(() => target.dispatchEvent(click));
+      if (press && isClick(press.event, event) && hasMovedAway(press, event) && canBeClicked(press.target))
+        clickInstead(press.target, event);
+      press = undefined;
     },
     { capture: true },
   );
+}
+
+/** The browser counts no click after something was dragged, but it does after text was selected. */
+const isClick = (down: MouseEvent, up: MouseEvent): boolean =>
+  up.button === 0 &&
+  down.button === 0 &&
+  up.detail > 0 &&
+  Math.hypot(up.clientX - down.clientX, up.clientY - down.clientY) <= RESTING_PX;
+
+const hasMovedAway = ({ target, place }: Press, up: MouseEvent): boolean =>
+  holds(place, up) && !holds(target.getBoundingClientRect(), up);
+
+const holds = ({ left, right, top, bottom }: DOMRect, { clientX: x, clientY: y }: MouseEvent): boolean =>
+  x >= left && x < right && y >= top && y < bottom;
+
+/** The browser checks this only for its own clicks. */
+function canBeClicked(element: Element): boolean {
+  const dialog = topDialog();
+  const isBlocked = element.closest(":disabled, [inert]") || (dialog && !dialog.contains(element));
+  return !isBlocked && element.checkVisibility({ visibilityProperty: true });
+}
+
+/** The browser's own click comes right after `up`, if at all. It is dropped, so that nothing is clicked twice. */
+function clickInstead(target: Element, up: MouseEvent): void {
+  const drop = (event: MouseEvent) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  addEventListener("click", drop, { capture: true });
+  setTimeout(() => {
+    removeEventListener("click", drop, { capture: true });
+    target.dispatchEvent(new PointerEvent("click", up));
+  });
 }
