@@ -1,0 +1,48 @@
+import { expect, test } from "vitest";
+import { onScreen } from "./dragTo.ts";
+import { drag } from "./input.ts";
+import { atSignIn } from "./situations.ts";
+
+/** What happens while the left button is down on the word of the first row. */
+const cases = [
+  { when: "its row moves away", change: "addRow", clicked: ["word first"] },
+  { when: "its row is taken out and put back elsewhere", change: "lastRow", clicked: ["word first"] },
+  { when: "it moves within its row", change: "shift", clicked: ["word first"] },
+  { when: "its row moves away, disabled", change: "disable", clicked: [] },
+  { when: "its row moves away while text is being selected", change: "addRow", by: 40, clicked: [] },
+] as const;
+
+test("a click goes once to what was pressed, wherever that is now, and not after a drag", async () => {
+  const { page } = await atSignIn();
+  for (const { when, change, clicked, ...more } of cases) {
+    await page.evaluate(() => {
+      const place = document.createElement("div");
+      place.id = "place";
+      place.style.cssText = "position: fixed; inset: 0; z-index: 9999; background: white";
+      const row = '<button style="display: block; height: 60px; width: 200px; text-align: left; user-select: text">';
+      place.innerHTML = `${row}<span style="display: inline-block; width: 100px">word</span></button>${row}other</button>`;
+      place.firstElementChild!.id = "first";
+      place.dataset.clicked = "";
+      place.addEventListener("click", ({ target }) => {
+        const row = (target as Element).closest("button");
+        if (row) place.dataset.clicked += `${(target as Element).textContent} ${row.id},`;
+      });
+      document.body.append(place);
+    });
+    const place = page.locator("#place");
+    const from = await onScreen(page.locator("#first span"));
+    await drag(from, { x: from.x + ("by" in more ? more.by : 0), y: from.y }, () =>
+      page.evaluate((change) => {
+        const first = document.getElementById("first") as HTMLButtonElement;
+        if (change === "shift") (first.firstElementChild as HTMLElement).style.marginLeft = "100px";
+        else if (change === "lastRow") first.parentElement!.append(first);
+        else first.before(document.createElement("p"), first.nextElementSibling!);
+        first.disabled = change === "disable";
+      }, change),
+    );
+    await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
+    const heard = (await place.getAttribute("data-clicked"))!.split(",").filter(Boolean);
+    expect({ when, heard }).toEqual({ when, heard: clicked });
+    await place.evaluate((element) => element.remove());
+  }
+});
