@@ -114,7 +114,7 @@ export interface ConversationStateCommands {
   /** Removes the marks for mentions, receipts, important people and waiting invitations. */
   "conversation/clearConfirmInviteMessageCount": { args: Conversation; data: void };
   "conversation/removeConversation": { args: Conversation; data: void };
-  /** Moves conversations up, because a draft was written there. */
+  /** Moves conversations up that were found by a search or have a new draft. Removed ones come back into the list. */
   "conversation/updateConversationTime": { args: { conversationIds: ConversationId[] }; data: void };
   "conversation/saveModelMessageAndNotify": {
     args: Conversation & { messageContent: string; contentType?: number };

@@ -106,6 +106,14 @@ test.each([
   },
 );
 
+test("a removed group that is opened again stays in the list", async () => {
+  const conversationId = "R:10000000000000000000" as ConversationId;
+  await lin.ask("conversation/removeConversation", { conversationId });
+  expect(await find(conversationId)).toBeUndefined();
+  await lin.ask("conversation/updateConversationTime", { conversationIds: [conversationId] });
+  expect(await find(conversationId)).toMatchObject({ status: 0 });
+});
+
 test("a folder that is marked as read tells of every conversation inside that was unread", async () => {
   const place = `S:${LIN}_${JI}` as ConversationId;
   await say(ji, place, "看一下");

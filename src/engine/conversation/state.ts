@@ -66,7 +66,10 @@ export const state: Handlers<ConversationStateCommands> = {
   "conversation/updateConversationTime": ({ conversationIds }, context) => {
     for (const conversationId of conversationIds) {
       changeSeat(context, conversationId, (change, room, me) => {
-        change.run`UPDATE seats SET touched = ${organisationTime(change)} WHERE person = ${me} AND room = ${room}`;
+        // Whoever uses a removed conversation again finds it in the list from then on.
+        change.run`
+          UPDATE seats SET touched = ${organisationTime(change)}, removed_at = NULL
+          WHERE person = ${me} AND room = ${room}`;
       });
     }
   },
