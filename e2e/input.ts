@@ -4,8 +4,9 @@
  */
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
-import type { XTest } from "x11";
+import x11, { type XTest } from "x11";
 import type { Point } from "../src/bridge/geometry.ts";
+import { ANY_MODIFIER, FREEZE, GO_ON, NOTHING, REPLAY_POINTER } from "../src/shell/x11Codes.ts";
 import { connect } from "./display.ts";
 
 const SYMBOLS: Record<string, number> = {
@@ -125,6 +126,21 @@ export async function hold(chord: string): Promise<void> {
     await sleep(HELD_MS);
     for (const code of codes.reverse()) FakeInput(KeyRelease, code, 0, 0, 0, 0);
   });
+}
+
+/** Holds back the next click until `act` has resolved, as a busy window manager does. */
+export async function holdingClicks(act: () => Promise<unknown>): Promise<void> {
+  const { client, screen } = await connect();
+  const { root } = screen[0]!;
+  const { ButtonPress } = x11.eventMask;
+  client.GrabButton(root, 0, ButtonPress, FREEZE, GO_ON, NOTHING, NOTHING, 1, ANY_MODIFIER);
+  const areHandled = () => promisify(client.QueryTree).call(client, root);
+  await areHandled();
+  await act();
+  client.UngrabButton(root, 1, ANY_MODIFIER);
+  client.AllowEvents(REPLAY_POINTER, 0);
+  await areHandled();
+  client.terminate();
 }
 
 /** Binds these keys for another program. Returns a function that releases them. */
