@@ -1,5 +1,6 @@
 /** A person controls the computer of a colleague, who uses another display. */
 import { execFileSync } from "node:child_process";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { App } from "./app.ts";
@@ -8,7 +9,7 @@ import { type DesktopWindow, isAnythingHeld, isOnAllWorkspaces, listWindows } fr
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { foreignWindow } from "./foreignWindow.ts";
-import { press } from "./input.ts";
+import { holdingClicks, press } from "./input.ts";
 import { button } from "./signIn.ts";
 import { type Situation, signedIn, signedInElsewhere } from "./situations.ts";
 
@@ -73,8 +74,14 @@ test("clicks, words and keys arrive in the programs of the other computer, until
     const { left, top, width, height } = element.getBoundingClientRect();
     return { x: screenX + left + width / 2, y: screenY + top + height / 2 };
   });
-  await clickAt(place.x, place.y);
-  for (const key of ["Shift+A", "b", "1", "Shift+Digit1"]) await controller.keyboard.press(key);
+  await chen.there(() =>
+    holdingClicks(async () => {
+      await clickAt(place.x, place.y);
+      await eventually(async () => expect(await isAnythingHeld()).toBe(true));
+      for (const key of ["Shift+A", "b", "1", "Shift+Digit1"]) await controller.keyboard.press(key);
+      await sleep(300); // keys that did not wait for the click would arrive in this time
+    }),
+  );
   await eventually(async () => expect(await field.inputValue()).toBe("Ab1!"));
   for (const keys of ["Control+a", "Control+c", "ArrowRight", "Control+v"]) await controller.keyboard.press(keys);
   await eventually(async () => expect(await field.inputValue()).toBe("Ab1!Ab1!"));

@@ -27,12 +27,17 @@ export interface PlayerLine {
  */
 const KEY_HELD_FOR_MS = 250;
 /**
- * The desktop needs this long to move the focus after a click. Keys that come earlier wait, or the first letter would
- * go to the old window.
+ * The desktop needs this long to move the focus after it has heard of a click. Keys that come earlier wait, or the first
+ * letter would go to the old window.
  */
 const KEYS_FOLLOW_CLICK_WITHIN_MS = 100;
+/** A busy window manager hears of clicks late. One that hangs delays the keys after a click by no more than this. */
+const CLICK_HEARD_WITHIN_MS = 2000;
+const CLICK_CHECKED_EVERY_MS = 10;
 const WHEEL_STEP = 120;
 const NUM_LOCK = 16;
+/** In the pointer's state, the bits of the buttons follow this one. */
+const BEFORE_BUTTONS = 128;
 const [LEFT, MIDDLE, RIGHT, UP, DOWN] = [1, 2, 3, 4, 5];
 const BUTTONS: Record<number, [button: number, isDown: boolean]> = {
   [MOUSE_TYPE.LeftButtonDown]: [LEFT, true],
@@ -55,7 +60,8 @@ const heldButtons = new Set<number>();
  */
 const heldKeys = new Map<number, { place: number; timer?: NodeJS.Timeout }>();
 let turned = 0;
-let clickedAt = Number.NEGATIVE_INFINITY;
+/** The time of the last click, until a key has followed it. */
+let clickedAt: number | undefined;
 
 const play = (type: number, detail: number, { x, y }: Point = { x: 0, y: 0 }) =>
   device.FakeInput(type, detail, 0, 0, x, y);
@@ -73,6 +79,29 @@ function press(button: number, isDown: boolean): void {
   clickedAt = performance.now();
   if (isDown) heldButtons.add(button);
   else heldButtons.delete(button);
+}
+
+/**
+ * Until the window manager has heard of a click, the display holds back the pointer but no keys, and still reports a
+ * released button as held.
+ */
+async function isHeldBack(): Promise<boolean> {
+  const { keyMask } = await ask<{ keyMask: number }>((reply) => x.QueryPointer(root, reply));
+  return [LEFT, MIDDLE, RIGHT].some(
+    (button) => !heldButtons.has(button) && (keyMask & (BEFORE_BUTTONS << button)) !== 0,
+  );
+}
+
+/** Resolves when keys go to what was clicked last. */
+async function focusFollowed(): Promise<void> {
+  if (clickedAt === undefined) return;
+  const latest = clickedAt + CLICK_HEARD_WITHIN_MS;
+  while (performance.now() < latest && (await isHeldBack())) {
+    await sleep(CLICK_CHECKED_EVERY_MS);
+    clickedAt = performance.now();
+  }
+  await sleep(Math.max(0, clickedAt + KEYS_FOLLOW_CLICK_WITHIN_MS - performance.now()));
+  clickedAt = undefined;
 }
 
 /** Adds up small movements of a fine wheel until they make one step of a usual wheel. */
@@ -130,8 +159,7 @@ async function obey({ operations, picture }: PlayerLine): Promise<void> {
   for (const operation of operations) {
     if (operation.opType === OPERATION_TYPE.key) {
       const { keyOp, keyCode } = operation;
-      const wait = clickedAt + KEYS_FOLLOW_CLICK_WITHIN_MS - performance.now();
-      if (wait > 0) await sleep(wait);
+      await focusFollowed();
       if (keyOp === KEY_TYPE.UP) release(keyCode);
       else hold(keyCode, placeOfKey(keyCode, keys, state));
     } else {
