@@ -122,6 +122,7 @@ test("out of a record one picture, one file or a record in it is dragged or copi
 
   const pasted = async (row: Locator, check: () => Promise<unknown>) => {
     await click(await onScreen(row));
+    await eventually(async () => expect(await row.evaluate((piece) => piece.closest(".picked") !== null)).toBe(true));
     await press("Control+c");
     await eventually(async () => {
       await isEmptied();

@@ -4,7 +4,7 @@ import { ContentType } from "../src/common/codes/message.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { createGroup, listOf, messages, openChat, say, sayMany, TOGETHER, ZHOU } from "./chatting.ts";
 import { webPages } from "./childWindows.ts";
-import { isMenuShown } from "./desktop.ts";
+import { focusedWindow, isMenuShown } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
@@ -174,9 +174,12 @@ test("what stands behind an article, a document, an application's card and a con
     await reader.locator(`[id="Message:${ids[at]}"] [data-card]`).click({ button: "right" });
     await choose(app, "打开");
   };
+  const ours = await focusedWindow();
   for (const [at, address] of [page(1), page(2), `${url}?fromCabora=true`].entries()) {
     await openAt(at);
     await eventually(async () => expect((await webPages(app)).at(-1)).toBe(address));
+    // The window for web pages takes the keys when it appears, which closes menus.
+    await eventually(async () => expect(await focusedWindow()).not.toBe(ours));
   }
   await openAt(3);
   await reader.getByRole("dialog", { name: "周若彤" }).waitFor();

@@ -53,10 +53,14 @@ async function difference(picture: string | Buffer, whole: string | Buffer, part
   return found.data.filter((value, at) => value !== expected[at]).length;
 }
 
-/** Opens a chat. The visible messages have faces and names, and times that change. */
+/**
+ * Opens a chat. The part of the window has faces and names. Times are hidden, because they change, and the text beside a
+ * longer one is cut off earlier.
+ */
 async function inChat(options?: Parameters<typeof signedIn>[0]) {
   const { app, page } = await signedIn(options);
   await openChat(page, TOGETHER);
+  await page.addStyleTag({ content: "[role=option] time { display: none }" });
   const { x, y } = (await theWindow("Kelvo")).bounds;
   await screenshotButton(page).hover();
   await nothingMoves(page);
@@ -65,6 +69,8 @@ async function inChat(options?: Parameters<typeof signedIn>[0]) {
 
 const select = (part: Bounds) => drag(part, { x: part.x + part.width, y: part.y + part.height });
 const tool = (capture: Page, name: string) => capture.getByRole("button", { name, exact: true });
+/** The text on the picture that takes the keys. */
+const openText = (capture: Page) => capture.locator("[contenteditable=plaintext-only]:focus");
 
 /** The distance from the top to the line that is made unreadable. */
 const COVERED = 30;
@@ -79,6 +85,7 @@ async function drawAll(capture: Page, { x, y }: Bounds): Promise<void> {
   await drag({ x: x + 25, y: y + COVERED + 5 }, { x: x + 145, y: y + COVERED + 5 });
   await tool(capture, "文字").click();
   await click({ x: x + 85, y: y + 250 });
+  await openText(capture).waitFor();
   const word = await compose(capture, "zhongwen");
   await word.press("Enter");
   await word.press("Escape");
@@ -125,6 +132,7 @@ test("every tool draws and undo leads back to the clean picture; what is covered
   const moved = { x: part.x + 95, y: part.y + 230 };
   await drag({ x: part.x + 85, y: part.y + 250 }, moved);
   await doubleClick(moved);
+  await openText(capture).waitFor();
   await press("s");
   await capture.getByText("中文s", { exact: true }).waitFor();
   await click(beside);

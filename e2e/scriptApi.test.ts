@@ -96,7 +96,12 @@ async function clickIn(page: Page, site: TalkingSite, path: string): Promise<voi
   await site.run(path, "new Promise((seen) => requestAnimationFrame(() => setTimeout(seen, 50)))");
   const place = (await page.locator(".web-view:not(.hidden)").boundingBox())!;
   const { bounds } = (await listWindows()).find(({ title }) => title === "Kelvo")!;
+  await site.run(
+    path,
+    "void (clicked = new Promise((heard) => addEventListener('click', () => heard(), { once: true })))",
+  );
   await click({ x: bounds.x + place.x + place.width / 2, y: bounds.y + place.y + place.height / 2 });
+  await site.run(path, "clicked");
 }
 
 /** Makes a picture, and a file dialog in which the person always chooses it. */

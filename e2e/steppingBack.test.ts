@@ -72,7 +72,7 @@ test("a notice leads away from a form that is being filled in, and its tab back 
   const { page } = await signedIn();
   await page.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
   await clickOn(tab(page, "工作台"));
-  await clickOn(page.locator("main").getByText("会议", { exact: true }).locator("visible=true").first());
+  await clickOn(page.getByRole("tabpanel").getByRole("button", { name: "会议", exact: true }));
   await clickOn(page.getByRole("button", { name: "预约会议" }));
   const form = page.getByRole("dialog", { name: "预约会议" });
   const topic = form.getByPlaceholder("会议主题");

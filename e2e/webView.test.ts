@@ -103,8 +103,10 @@ test("a page has the keys after a click, ours after another; the client's own ke
   const page = await openViews(`${form}/`);
   await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
   const written = () => run(page, "document.querySelector('input').value");
+  const hasKeys = (is: boolean) => expect.poll(() => run(page, "document.hasFocus()")).toBe(is);
   await painted(page);
   await click(MIDDLE);
+  await hasKeys(true);
   await press("a", "b");
   await expect.poll(written).toBe("ab");
 
@@ -117,6 +119,7 @@ test("a page has the keys after a click, ours after another; the client's own ke
     ipcOn("keyPassed", (key) => webView.told.push([0, key]));
   });
   await click({ x: BOUNDS.x + 50, y: BOUNDS.y + 10 });
+  await hasKeys(false);
   await press("c");
   await expect.poll(() => page.locator("#ours").inputValue()).toBe("c");
   await movePointer(MIDDLE);
@@ -126,6 +129,7 @@ test("a page has the keys after a click, ours after another; the client's own ke
 
   await press("i");
   await click(MIDDLE); // immediately afterwards
+  await hasKeys(true);
   await press("d");
   await expect.poll(written).toMatch(/d/);
   expect(await page.locator("#ours").inputValue()).toBe("cefi");
