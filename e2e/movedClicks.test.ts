@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { onScreen } from "./dragTo.ts";
-import { drag } from "./input.ts";
+import { click, drag, holdingClicks, movePointer } from "./input.ts";
 import { atSignIn } from "./situations.ts";
 
 /** What happens while the left button is down on the word of the first row. */
@@ -45,4 +45,22 @@ test("a click goes once to what was pressed, wherever that is now, and not after
     expect({ when, heard }).toEqual({ when, heard: clicked });
     await place.evaluate((element) => element.remove());
   }
+});
+
+test("a click counts although the pointer has gone on before the desktop passes it on", async () => {
+  const { page } = await atSignIn();
+  await page.evaluate(() => {
+    const button = document.createElement("button");
+    button.id = "late";
+    button.style.cssText = "position: fixed; inset: 0 auto auto 0; width: 60px; height: 60px; z-index: 9999";
+    button.addEventListener("click", () => button.append("clicked "));
+    document.body.append(button);
+  });
+  const button = page.locator("#late");
+  const at = await onScreen(button);
+  await holdingClicks(async () => {
+    await click(at);
+    await movePointer({ x: at.x + 100, y: at.y + 100 });
+  });
+  await expect.poll(() => button.textContent()).toBe("clicked ");
 });

@@ -7,11 +7,15 @@ interface Press {
   target: Element;
   place: DOMRect;
   event: MouseEvent;
+  hasPointerMoved: boolean;
 }
 
 /**
  * Gives a click to what was pressed, even if that has moved away under the resting pointer since: rows and messages do
  * so whenever something arrives. The browser gives such a click to what surrounds them, or to nothing.
+ *
+ * It does the same when a busy window manager passes a click on late and the pointer has gone on by then: the display
+ * reports the release at its new place, without a movement before. Such a release belongs where the press was.
  */
 export function followPressed(): void {
   let press: Press | undefined;
@@ -19,7 +23,15 @@ export function followPressed(): void {
     "mousedown",
     (event) => {
       const { target } = event;
-      press = target instanceof Element ? { target, place: target.getBoundingClientRect(), event } : undefined;
+      if (!(target instanceof Element)) press = undefined;
+      else press = { target, place: target.getBoundingClientRect(), event, hasPointerMoved: false };
+    },
+    { capture: true },
+  );
+  addEventListener(
+    "mousemove",
+    ({ clientX, clientY }) => {
+      if (press && (clientX !== press.event.clientX || clientY !== press.event.clientY)) press.hasPointerMoved = true;
     },
     { capture: true },
   );
@@ -30,8 +42,10 @@ export function followPressed(): void {
   addEventListener(
     "mouseup",
     (event) => {
-      if (press && isClick(press.event, event) && hasMovedAway(press, event) && canBeClicked(press.target))
-        clickInstead(press.target, event);
+      const up = press && !press.hasPointerMoved && event.button === 0 ? press.event : event;
+      const isElsewhere = press && (hasMovedAway(press, up) || (up !== event && !holds(press.place, event)));
+      if (press && isElsewhere && isClick(press.event, up) && canBeClicked(press.target))
+        clickInstead(press.target, up);
       press = undefined;
     },
     { capture: true },
