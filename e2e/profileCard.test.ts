@@ -280,6 +280,7 @@ test("what a card's own window has to say waits there for an answer, wherever th
     await prepare();
     await openCardWindow(history, userId, name);
     const window = await pageOf(app, name);
+    await hasKeys(window); // its place is certain once it is on the screen
     const { x, y, width, height } = (await window.getByRole("button", { name: button }).boundingBox())!;
     const [left, top] = await window.evaluate(() => [screenX, screenY] as const);
     await click({ x: left + x + width / 2, y: top + y + height / 2 });
