@@ -1,11 +1,20 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type App, startApp, WITH_RESERVE } from "./app.ts";
 import { open, pageOf, theWindow, titles } from "./childWindows.ts";
-import { amidTooltips, askToClose, isOnAllWorkspaces, letHiddenWindowsEscape, listWindows } from "./desktop.ts";
+import {
+  amidTooltips,
+  askToClose,
+  type DesktopWindow,
+  isOnAllWorkspaces,
+  letHiddenWindowsEscape,
+  listWindows,
+} from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { withoutServer } from "./situations.ts";
+import { signedIn, withoutServer } from "./situations.ts";
+import { whileManagerIsBusy } from "./surroundings.ts";
 
 /** The page of the prepared window that will be opened next. */
 function pageInReserve(app: App): Promise<Page> {
@@ -169,6 +178,32 @@ test("a window that the window manager got hold of before it was hidden goes out
   await eventually(async () => expect([await stillOut(), await titles()]).toEqual([0, ["Kelvo"]]));
   await open(page, "showSettingWin");
   await eventually(async () => expect(await titles()).toEqual(["Kelvo", "设置"]));
+});
+
+test("a window that is put away and fetched back while the window manager is busy ends as it was wanted last", async () => {
+  const { page } = await signedIn();
+  const before = await listWindows();
+  const order = (...methods: ("hide" | "show" | "maximize" | "unmaximize")[]) =>
+    whileManagerIsBusy(async () => {
+      for (const method of methods) await page.evaluate((method) => ipcInvoke("invoke_main_window", method), method);
+      await sleep(1000);
+    });
+  const ends = (as: DesktopWindow[]) =>
+    eventually(async () => {
+      expect(await listWindows()).toEqual(as);
+    });
+
+  await order("hide", "show");
+  await ends(before);
+  await order("show", "hide");
+  await ends([]);
+  await order("show");
+  await ends(before);
+
+  await page.evaluate(() => ipcInvoke("invoke_main_window", "maximize"));
+  await eventually(async () => expect(await listWindows()).not.toEqual(before));
+  await order("hide", "show", "unmaximize");
+  await ends(before);
 });
 
 test("clients that start at the same time keep to their own windows", async () => {

@@ -1,7 +1,6 @@
 /** The parts of the X client library that only tests use. */
 declare module "x11" {
   interface XClient {
-    GetWindowAttributes(window: number, reply: Reply<{ mapState: number; allEventMasks: number }>): void;
     seq_num: number;
     pack_stream: { put(request: Buffer): void; submit(): void };
   }

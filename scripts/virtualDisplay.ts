@@ -8,6 +8,8 @@ import x11 from "x11";
 export interface VirtualDisplay {
   /** The name for the variable DISPLAY. */
   name: string;
+  /** The process of the window manager. */
+  manager: ChildProcess;
   stop(): Promise<void>;
 }
 
@@ -33,6 +35,7 @@ export async function startVirtualDisplay(size = "1920x1080"): Promise<VirtualDi
   await isManaged(name, manager);
   return {
     name,
+    manager,
     async stop() {
       for (const program of programs) await end(program);
     },

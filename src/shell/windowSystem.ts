@@ -82,8 +82,10 @@ const STATE_HINT = 2;
 /** With a position of the person or of the program, the window manager leaves the window where it appears. */
 const SIZE_HINTS = { personsPosition: 1, programsPosition: 4, minimum: 16, maximum: 32 };
 const OUR_SIZE_HINTS = Object.values(SIZE_HINTS).reduce((all, hint) => all | hint);
-/** How long to wait for the window manager. Without one there is never an answer. */
+/** How long to wait for an answer of the window manager before looking whether there is one at all. */
 const MANAGER_ANSWERS_WITHIN_MS = 300;
+/** How long a busy window manager may take. After that, the window's next steps no longer wait for it. */
+const BUSY_MANAGER_ANSWERS_WITHIN_MS = 20_000;
 /** When a restored window is painted again. By then the browser has painted what has changed meanwhile. */
 const SHOWN_ANEW_AFTER_MS = [300, 600, 1000, 1500, 2500, 4000];
 
@@ -202,7 +204,7 @@ export class WindowSystem {
         this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_DESKTOP, ATOM.CARDINAL, 32, [ALL_WORKSPACES]);
       this.#x.ReparentWindow(window, this.#root, bounds.x, bounds.y);
       this.#x.ConfigureWindow(window, bounds);
-      await untilManaged(known, true);
+      await this.#untilManaged(window, known, true);
       for (const [other, { owner, shown }] of this.#windows)
         if (owner === window && shown) this.#nameOwner(other, owner);
       if (how === "active") this.focus(window);
@@ -283,9 +285,30 @@ export class WindowSystem {
     const { SubstructureNotify, SubstructureRedirect } = x11.eventMask;
     const unmapped = { name: "UnmapNotify", event: this.#root, wid: window, fromConfigure: 0 } as const;
     this.#x.SendEvent(this.#root, 0, SubstructureNotify | SubstructureRedirect, unmapped);
-    await untilManaged(known, false); // otherwise it would take the window back
+    await this.#untilManaged(window, known, false); // otherwise it would take the window back
     this.#x.ReparentWindow(window, known.home, 0, 0);
     this.#x.MapWindow(window);
+  }
+
+  /**
+   * Resolves when the window manager has taken or released the window. On a busy machine this can take seconds. If the
+   * window were shown or hidden again earlier, the window manager would mix up the two and could lose the window.
+   */
+  async #untilManaged(window: XWindow, known: Dressed, wanted: boolean) {
+    const latest = Date.now() + BUSY_MANAGER_ANSWERS_WITHIN_MS;
+    do await managedWithin(MANAGER_ANSWERS_WITHIN_MS, known, wanted);
+    while (
+      known.isManaged !== wanted &&
+      this.#windows.has(window) &&
+      Date.now() < latest &&
+      (await this.#hasManager())
+    );
+  }
+
+  /** Only one program can ask the display to redirect the windows of the root, and that is the window manager. */
+  async #hasManager(): Promise<boolean> {
+    const root = await ask<{ allEventMasks: number }>((reply) => this.#x.GetWindowAttributes(this.#root, reply));
+    return (root.allEventMasks & x11.eventMask.SubstructureRedirect) !== 0;
   }
 
   #inOrder(window: XWindow, step: (known: Dressed) => Promise<void>) {
@@ -380,16 +403,15 @@ export class WindowSystem {
   }
 
   setState(window: XWindow, on: boolean, ...names: [StateName, StateName?]) {
-    const known = this.#windows.get(window);
-    if (!known) return;
     const given = names.filter((name) => name !== undefined);
-    for (const name of given) {
-      if (on) known.wantedStates.add(name);
-      else known.wantedStates.delete(name);
-    }
     const [first = 0, second = 0] = given.map((name) => this.#stateAtom(name));
-    // Has to come after earlier changes of the size limits, or the window manager would not let the window grow.
+    // Has to come after earlier changes of the size limits, or the window manager would not let the window grow. A
+    // window that is still to be shown appears in the state that it had when that was asked for.
     this.#inOrder(window, async (known) => {
+      for (const name of given) {
+        if (on) known.wantedStates.add(name);
+        else known.wantedStates.delete(name);
+      }
       if (given.includes("MAXIMIZED_VERT")) await this.#prepareMaximized(window, known, on);
       if (known.shown)
         this.#x.SendClientMessage(this.#root, window, this.#atoms._NET_WM_STATE, 32, [+on, first, second, 1]);
@@ -622,13 +644,13 @@ export class WindowSystem {
   }
 }
 
-/** Resolves when the window manager has taken or released the window. */
-function untilManaged(window: Dressed, wanted: boolean): Promise<void> {
+/** Resolves when the window manager has taken or released the window, or after this time. */
+function managedWithin(ms: number, window: Dressed, wanted: boolean): Promise<void> {
   return new Promise((resolve) => {
     window.managedRead = () => {
       if (window.isManaged === wanted) resolve();
     };
     window.managedRead();
-    setTimeout(resolve, MANAGER_ANSWERS_WITHIN_MS);
+    setTimeout(resolve, ms);
   });
 }

@@ -60,7 +60,10 @@ declare module "x11" {
       values: Record<string, number>,
     ): void;
     DestroyWindow(window: number): void;
-    GetWindowAttributes(window: number, reply: Reply<{ visual: number; colormap: number; mapState: number }>): void;
+    GetWindowAttributes(
+      window: number,
+      reply: Reply<{ visual: number; colormap: number; mapState: number; allEventMasks: number }>,
+    ): void;
     CreatePixmap(id: number, drawable: number, depth: number, width: number, height: number): void;
     FreePixmap(pixmap: number): void;
     CreateGC(id: number, drawable: number, values: { subwindowMode?: 0 | 1; graphicsExposures?: 0 | 1 }): void;
