@@ -84,8 +84,8 @@ const SIZE_HINTS = { personsPosition: 1, programsPosition: 4, minimum: 16, maxim
 const OUR_SIZE_HINTS = Object.values(SIZE_HINTS).reduce((all, hint) => all | hint);
 /** How long to wait for an answer of the window manager before looking whether there is one at all. */
 const MANAGER_ANSWERS_WITHIN_MS = 300;
-/** How long a busy window manager may take. After that, the window's next steps no longer wait for it. */
-const BUSY_MANAGER_ANSWERS_WITHIN_MS = 20_000;
+/** How long a busy window manager may take. Some never answer in rare cases, and the window's next steps wait for it. */
+const BUSY_MANAGER_ANSWERS_WITHIN_MS = 2000;
 /** When a restored window is painted again. By then the browser has painted what has changed meanwhile. */
 const SHOWN_ANEW_AFTER_MS = [300, 600, 1000, 1500, 2500, 4000];
 
@@ -291,16 +291,16 @@ export class WindowSystem {
   }
 
   /**
-   * Resolves when the window manager has taken or released the window. On a busy machine this can take seconds. If the
+   * Resolves when the window manager has taken or released the window. On a busy machine this can take a while. If the
    * window were shown or hidden again earlier, the window manager would mix up the two and could lose the window.
    */
   async #untilManaged(window: XWindow, known: Dressed, wanted: boolean) {
-    const latest = Date.now() + BUSY_MANAGER_ANSWERS_WITHIN_MS;
+    const latest = performance.now() + BUSY_MANAGER_ANSWERS_WITHIN_MS;
     do await managedWithin(MANAGER_ANSWERS_WITHIN_MS, known, wanted);
     while (
       known.isManaged !== wanted &&
       this.#windows.has(window) &&
-      Date.now() < latest &&
+      performance.now() < latest &&
       (await this.#hasManager())
     );
   }
