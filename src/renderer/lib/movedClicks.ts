@@ -4,9 +4,9 @@ import { topDialog } from "./topLayer.ts";
 const RESTING_PX = 4;
 
 interface Press {
+  down: MouseEvent;
   target: Element;
   place: DOMRect;
-  event: MouseEvent;
   hasPointerMoved: boolean;
 }
 
@@ -19,48 +19,39 @@ interface Press {
  */
 export function followPressed(): void {
   let press: Press | undefined;
-  addEventListener(
-    "mousedown",
-    (event) => {
-      const { target } = event;
-      if (!(target instanceof Element)) press = undefined;
-      else press = { target, place: target.getBoundingClientRect(), event, hasPointerMoved: false };
-    },
-    { capture: true },
-  );
-  addEventListener(
-    "mousemove",
-    ({ clientX, clientY }) => {
-      if (press && (clientX !== press.event.clientX || clientY !== press.event.clientY)) press.hasPointerMoved = true;
-    },
-    { capture: true },
-  );
+  const hear = <Name extends "mousedown" | "mousemove" | "mouseup" | "wheel">(
+    name: Name,
+    hearer: (event: WindowEventMap[Name]) => void,
+  ) => addEventListener(name, hearer, { capture: true, passive: true });
+
+  hear("mousedown", (down) => {
+    const { target } = down;
+    if (!(target instanceof Element)) press = undefined;
+    else press = { down, target, place: target.getBoundingClientRect(), hasPointerMoved: false };
+  });
+  hear("mousemove", (event) => {
+    if (press && distance(press.down, event) > 0) press.hasPointerMoved = true;
+  });
   // Whoever turns the wheel meanwhile moves it on purpose.
-  addEventListener("wheel", () => {
+  hear("wheel", () => {
     press = undefined;
   });
-  addEventListener(
-    "mouseup",
-    (event) => {
-      const up = press && !press.hasPointerMoved && event.button === 0 ? press.event : event;
-      const isElsewhere = press && (hasMovedAway(press, up) || (up !== event && !holds(press.place, event)));
-      if (press && isElsewhere && isClick(press.event, up) && canBeClicked(press.target))
-        clickInstead(press.target, up);
-      press = undefined;
-    },
-    { capture: true },
-  );
+  hear("mouseup", (up) => {
+    if (press && isClick(press, up) && isMissed(press, up) && canBeClicked(press.target)) clickInstead(press);
+    press = undefined;
+  });
 }
 
-/** The browser counts no click after something was dragged, but it does after text was selected. */
-const isClick = (down: MouseEvent, up: MouseEvent): boolean =>
-  up.button === 0 &&
-  down.button === 0 &&
-  up.detail > 0 &&
-  Math.hypot(up.clientX - down.clientX, up.clientY - down.clientY) <= RESTING_PX;
+const distance = (one: MouseEvent, other: MouseEvent): number =>
+  Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
 
-const hasMovedAway = ({ target, place }: Press, up: MouseEvent): boolean =>
-  holds(place, up) && !holds(target.getBoundingClientRect(), up);
+/** The browser counts no click (`detail`) after something was dragged, but it does after text was selected. */
+const isClick = ({ down, hasPointerMoved }: Press, up: MouseEvent): boolean =>
+  down.button === 0 && up.button === 0 && (!hasPointerMoved || (up.detail > 0 && distance(down, up) <= RESTING_PX));
+
+/** The browser clicks only what is still under the pointer. */
+const isMissed = ({ target, place, hasPointerMoved }: Press, up: MouseEvent): boolean =>
+  !holds(target.getBoundingClientRect(), up) && (!hasPointerMoved || holds(place, up));
 
 const holds = ({ left, right, top, bottom }: DOMRect, { clientX: x, clientY: y }: MouseEvent): boolean =>
   x >= left && x < right && y >= top && y < bottom;
@@ -72,8 +63,8 @@ function canBeClicked(element: Element): boolean {
   return !isBlocked && element.checkVisibility({ visibilityProperty: true });
 }
 
-/** The browser's own click comes right after `up`, if at all. It is dropped, so that nothing is clicked twice. */
-function clickInstead(target: Element, up: MouseEvent): void {
+/** The browser's own click comes right after the release, if at all. It is dropped, so that nothing is clicked twice. */
+function clickInstead({ target, down }: Press): void {
   const drop = (event: MouseEvent) => {
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -81,6 +72,6 @@ function clickInstead(target: Element, up: MouseEvent): void {
   addEventListener("click", drop, { capture: true });
   setTimeout(() => {
     removeEventListener("click", drop, { capture: true });
-    target.dispatchEvent(new PointerEvent("click", up));
+    target.dispatchEvent(new PointerEvent("click", down));
   });
 }
