@@ -201,6 +201,7 @@ test("every hit is counted and can be reached by scrolling, also after a failure
   await ask(page, "debug/disturb", { command: SEARCH, code: -1, times: 1 });
   const [hits, counts] = [new Set<string>(), new Map<string, string>()];
   await rows(page).first().hover();
+  let turn = 300;
   while (hits.size < 421) {
     const shown = await rows(page).evaluateAll((all) => all.map(({ id, textContent }) => [id, textContent] as const));
     for (const [id, text] of shown) {
@@ -209,7 +210,16 @@ test("every hit is counted and can be reached by scrolling, also after a failure
     }
     const again = page.getByRole("button", { name: "重试" });
     if (await again.isVisible()) await again.click();
-    await page.mouse.wheel(0, 300);
+    const hasScrolled = page.evaluate(
+      () =>
+        new Promise<boolean>((resolve) => {
+          addEventListener("scrollend", () => resolve(true), { capture: true, once: true });
+          setTimeout(resolve, 500, false);
+        }),
+    );
+    await page.mouse.wheel(0, turn);
+    // Back again from the end, because on a busy machine rows pass unseen.
+    if (!(await hasScrolled)) turn = -turn;
   }
   expect([...counts.values()]).toEqual(["210", "210", "1"]);
 });
