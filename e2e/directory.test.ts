@@ -19,11 +19,17 @@ const row = (page: Page, name: string) => tree(page).getByRole("treeitem").filte
 const highlighted = (page: Page) => tree(page).getByRole("treeitem", { selected: true });
 const openDirectory = (page: Page) => tab(page, "通讯录").click();
 
-test("whoever joins, leaves or gets a remark is shown at once; highlight, open folders and ticks of others stay", async () => {
+/** Somebody looks at the directory while an administrator changes it. */
+async function besideAdministrator() {
   const { app, page } = await signedIn();
   const admin = administrator(organisationIn(app.dataDir));
   onTestFinished(admin.close);
   await openDirectory(page);
+  return { page, admin };
+}
+
+test("whoever joins, leaves or gets a remark is shown at once; highlight, open folders and ticks of others stay", async () => {
+  const { page, admin } = await besideAdministrator();
   await row(page, "信息化部").click();
   await row(page, "人力资源部").click();
   await row(page, "欧阳静").click();
@@ -42,10 +48,7 @@ test("whoever joins, leaves or gets a remark is shown at once; highlight, open f
 });
 
 test("what changes while another tab is shown is read when one comes back", async () => {
-  const { app, page } = await signedIn();
-  const admin = administrator(organisationIn(app.dataDir));
-  onTestFinished(admin.close);
-  await openDirectory(page);
+  const { page, admin } = await besideAdministrator();
   await row(page, "信息化部").waitFor();
   await tab(page, "消息").click();
   await openChat(page, TOGETHER);
