@@ -140,6 +140,19 @@ test("a trial makes commands fail as often as ordered, sends frames and tells wh
   expect(JSON.parse(data)).toEqual({ calls: Array(2).fill({ command: "features/getValue", args: key }) });
 });
 
+test("in a trial with late answers none overtakes another", async () => {
+  const engine = start();
+  await ask(engine, "debug/answerLate", { upToMs: 20 });
+  const keys = Array.from({ length: 30 }, (_, index) => `key ${index}`);
+  const begin = performance.now();
+
+  const answered: string[] = [];
+  await Promise.all(keys.map((key) => ask(engine, "features/getValue", { key }).then(() => answered.push(key))));
+
+  expect(answered).toEqual(keys);
+  expect(performance.now() - begin).toBeGreaterThan(5);
+});
+
 test("an event of a newer client does not hold up the others", async () => {
   const engine = start();
   const heard = new Promise((resolve) => engine.createPusher().on("kelvoSdkEvent", resolve));

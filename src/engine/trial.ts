@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { DebugCommands } from "../bridge/commands/debug.ts";
 import { type Answer, answerWith, hasEntry } from "./answers.ts";
 import type { Context, Handlers } from "./context.ts";
@@ -9,6 +10,7 @@ export type TrialOrder =
   | "debug/pushEvent"
   | "debug/pushFrame"
   | "debug/disturb"
+  | "debug/answerLate"
   | "debug/breakDown"
   | "debug/closeStores"
   | "debug/openStores"
@@ -27,6 +29,8 @@ const CALLS_KEPT = 5000;
 export function obeyTrialOrders(answer: Answer, context: Context, openAgain: () => void): Answer {
   const calls: { command: string; argsText: string | undefined }[] = [];
   const disturbances = new Map<string, Disturbance>();
+  let lateByMs = Number(process.env.KELVO_LATE ?? 0);
+  let lastAnswer: Promise<unknown> = Promise.resolve();
 
   const orders: Handlers<Pick<DebugCommands, TrialOrder>> = {
     "debug/pushEvent": ({ eventName, eventData, toAll }) => {
@@ -44,6 +48,10 @@ export function obeyTrialOrders(answer: Answer, context: Context, openAgain: () 
 
     "debug/disturb": ({ command, ...disturbance }) => {
       disturbances.set(command, disturbance);
+    },
+
+    "debug/answerLate": ({ upToMs }) => {
+      lateByMs = upToMs;
     },
 
     "debug/breakDown": () => process.exit(1),
@@ -102,7 +110,11 @@ export function obeyTrialOrders(answer: Answer, context: Context, openAgain: () 
     if (silent) return new Promise(() => {});
     const answerText =
       code === undefined ? await answer(command, argsText) : JSON.stringify({ code, data: JSON.stringify(data) });
-    if (delayMs) await new Promise((resolve) => setTimeout(resolve, delayMs));
+    if (delayMs) await sleep(delayMs);
+    if (lateByMs) {
+      lastAnswer = Promise.all([lastAnswer, sleep(Math.random() * lateByMs)]);
+      await lastAnswer;
+    }
     return answerText;
   };
 }

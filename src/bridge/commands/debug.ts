@@ -33,6 +33,11 @@ export interface DebugCommands {
     args: { command: string; delayMs?: number; code?: number; data?: unknown; silent?: boolean; times?: number };
     data: void;
   };
+  /**
+   * From now on each answer of the engine comes late by a random time of up to `upToMs`, and none overtakes another.
+   * The variable KELVO_LATE does the same for a whole run of tests.
+   */
+  "debug/answerLate": { args: { upToMs: number }; data: void };
   /** Ends the engine's thread at once, because no signal can reach a single thread. */
   "debug/breakDown": { args: void; data: void };
   /** Closes the stores, so that their files can be replaced. Commands fail until they are opened again. */
