@@ -22,8 +22,10 @@ export interface ConversationRecord {
   isHiddenApp: boolean;
   modifyTime: number;
   unreadCount: number;
-  /** Absent when everything is read. */
+  /** The first message that was never seen. It may be older than ones that were. Absent when there is none. */
   firstUnreadId?: MessageId;
+  /** How many messages were never seen although newer ones were. `unreadCount` has those that came after these. */
+  missedCount?: number;
   markUnRead: boolean;
   isStickied: boolean;
   isBlocked: boolean;
@@ -37,11 +39,14 @@ export interface ConversationRecord {
   importantUsers: UserId[];
   hasAtMe: boolean;
   /**
-   * Unread messages that mention this person or everybody, the oldest first. If there are very many, only the latest.
+   * Messages that mention this person or everybody and were never seen, the oldest first. If there are very many, only
+   * the latest.
    */
   mentionIds: MessageId[];
   hasAtAll: boolean;
   hasRecieptMessage: boolean;
+  /** Messages that want a receipt and were never seen, the oldest first. */
+  receiptIds?: MessageId[];
   inviteMsgCount: number;
   isForbidModify: boolean;
   isNotInConversation: boolean;

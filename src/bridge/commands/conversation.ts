@@ -110,7 +110,14 @@ export interface ConversationStateCommands {
   "conversation/blockConversation": { args: Conversation & { isBlocked: boolean }; data: void };
   "conversation/setCollected": { args: Conversation & { isCollect: boolean }; data: void };
   "conversation/markAsUnread": { args: Conversation; data: void };
-  "conversation/clearConversationUnreadCount": { args: Conversation; data: void };
+  /**
+   * With `seenIds` only these messages count as read, and what came before the newest of them stays to be found.
+   * `isCaughtUp` says that the person was led to its beginning and has gone on to the end. Without, all is read.
+   */
+  "conversation/clearConversationUnreadCount": {
+    args: Conversation & { seenIds?: readonly MessageId[]; isCaughtUp?: boolean };
+    data: void;
+  };
   /** Removes the marks for mentions, receipts, important people and waiting invitations. */
   "conversation/clearConfirmInviteMessageCount": { args: Conversation; data: void };
   "conversation/removeConversation": { args: Conversation; data: void };

@@ -9,7 +9,7 @@ import { conversationOf, isGroup, type RoomId, roomOf } from "./rooms.ts";
 /** Longer titles would be cut off anyway. */
 export const NAMES_IN_A_TITLE = 10;
 
-const MOST_MENTIONS = 20;
+const MOST_CALLS = 20;
 
 interface Seat {
   room: RoomId;
@@ -45,8 +45,12 @@ interface Seat {
   invitations: number;
   /** Messages that mention this person or everybody, the newest first. */
   mentions: string;
-  /** The newest message that asks for a read receipt. */
-  receipt: number | null;
+  /** Messages that ask for a read receipt, the newest first. */
+  receipts: string;
+  /** Messages that were passed over: how many, and the first of them. */
+  missed: string | null;
+  /** Those among them that mention this person or ask for a receipt, the oldest first. */
+  missedCalls: string;
 
   iconUrl: string | null;
   homeUrl: string | null;
@@ -115,15 +119,33 @@ function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[])
       (SELECT json_group_array(json_object('number', message, 'id', id, 'atMe', atMe, 'atAll', atAll)) FROM (
         SELECT message, said.id, max(mentions.person <> '0') AS atMe, max(mentions.person = '0') AS atAll
         FROM mentions JOIN messages AS said ON said.number = message
-        WHERE mentions.room = seats.room AND message > max(read_to, marks_seen_to) AND message <= until
+        WHERE mentions.room = seats.room AND message > max(read_to, marks_seen_to) AND message <= seats.until
           AND mentions.person IN (${viewer}, '0') AND said.sender <> ${viewer} AND said.counts
-        GROUP BY message ORDER BY message DESC LIMIT ${MOST_MENTIONS})
+          AND NOT EXISTS (SELECT 1 FROM marks WHERE marks.message = said.number AND marks.person = ${viewer} AND is_deleted)
+        GROUP BY message ORDER BY message DESC LIMIT ${MOST_CALLS})
       ) AS mentions,
-      (SELECT max(asked.number) FROM messages AS asked
-        WHERE asked.room = seats.room AND asked.number > max(read_to, marks_seen_to) AND asked.number <= until
+      (SELECT json_group_array(json_object('number', number, 'id', id)) FROM (
+        SELECT number, id FROM messages AS asked
+        WHERE asked.room = seats.room AND asked.number > max(read_to, marks_seen_to) AND asked.number <= seats.until
           AND asked.flag & 16384 AND asked.sender <> ${viewer} AND asked.counts
           AND NOT EXISTS (SELECT 1 FROM marks WHERE message = asked.number AND person = ${viewer} AND is_confirmed)
-      ) AS receipt,
+        ORDER BY number DESC LIMIT ${MOST_CALLS})
+      ) AS receipts,
+      (SELECT json_array(count(*), skipped.id, min(skipped.number)) FROM missed
+        CROSS JOIN messages AS skipped ON skipped.room = missed.room AND skipped.number >= missed.first
+          AND skipped.number < missed.until AND skipped.sender <> ${viewer} AND skipped.counts
+        WHERE missed.person = ${viewer} AND missed.room = seats.room
+      ) AS missed,
+      (SELECT json_group_array(json_object('number', said.number, 'id', said.id,
+          'atMe', EXISTS (SELECT 1 FROM mentions WHERE mentions.room = said.room AND message = said.number AND person = ${viewer}),
+          'atAll', EXISTS (SELECT 1 FROM mentions WHERE mentions.room = said.room AND message = said.number AND person = '0'),
+          'wantsReceipt', said.flag & 16384 AND NOT EXISTS (SELECT 1 FROM marks
+            WHERE message = said.number AND person = ${viewer} AND is_confirmed)))
+        FROM missed_calls JOIN messages AS said ON said.number = missed_calls.message
+        WHERE missed_calls.person = ${viewer} AND missed_calls.room = seats.room
+          AND said.sender <> ${viewer} AND said.counts
+          AND NOT EXISTS (SELECT 1 FROM marks WHERE message = said.number AND person = ${viewer} AND is_deleted)
+      ) AS missedCalls,
       apps.icon AS iconUrl, apps.home_url AS homeUrl
     FROM json_each(${JSON.stringify(rooms)}) AS wanted
     CROSS JOIN seats ON seats.person = ${viewer} AND seats.room = wanted.value
@@ -169,12 +191,29 @@ interface Mention {
   atAll: number;
 }
 
+const missedIn = ({ missed }: Pick<Seat, "missed">): [count: number, firstId: MessageId | null] =>
+  missed === null ? [0, null] : JSON.parse(missed);
 const unreadIn = ({ unread }: Pick<Seat, "unread">): [count: number, firstId: MessageId | null] => JSON.parse(unread);
-const mentionsIn = ({ mentions }: Pick<Seat, "mentions">): Mention[] => JSON.parse(mentions);
+
+interface Calls {
+  mentions: Mention[];
+  receipts: Pick<Mention, "number" | "id">[];
+}
+
+/** The messages that call this person and were never seen, the oldest first. */
+function callsIn({ mentions, receipts, missedCalls }: Pick<Seat, "mentions" | "receipts" | "missedCalls">): Calls {
+  const missed: (Mention & { wantsReceipt: number })[] = JSON.parse(missedCalls);
+  return {
+    mentions: [...missed.filter(({ atMe, atAll }) => atMe || atAll), ...JSON.parse(mentions).reverse()],
+    receipts: [...missed.filter(({ wantsReceipt }) => wantsReceipt), ...JSON.parse(receipts).reverse()],
+  };
+}
 
 function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRecord {
-  const [unreadCount, firstUnreadId] = unreadIn(seat);
-  const mentions = mentionsIn(seat);
+  const [unreadCount, firstAfterSeen] = unreadIn(seat);
+  const [missedCount, firstMissed] = missedIn(seat);
+  const firstUnreadId = firstMissed ?? firstAfterSeen;
+  const { mentions, receipts } = callsIn(seat);
   const conversationId = conversationOf(seat.room);
   const isDefaultName = isGroup(seat.room) && seat.name === "";
   return {
@@ -192,7 +231,7 @@ function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRec
     isHiddenApp: seat.isHiddenApp === 1,
     modifyTime: Math.max(seat.lastTime ?? 0, seat.touched),
     unreadCount: Math.max(unreadCount, seat.isMarkedUnread),
-    ...(firstUnreadId && { firstUnreadId }),
+    ...(firstUnreadId && { firstUnreadId, missedCount }),
     markUnRead: seat.isMarkedUnread === 1,
     isStickied: seat.isPinned === 1,
     isBlocked: seat.isMuted === 1,
@@ -204,9 +243,10 @@ function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRec
     noticeUserid: seat.noticeAuthor,
     importantUsers: JSON.parse(seat.importantUsers),
     hasAtMe: mentions.some(({ atMe }) => atMe),
-    mentionIds: mentions.map(({ id }) => id).reverse(),
+    mentionIds: mentions.map(({ id }) => id),
     hasAtAll: mentions.some(({ atAll }) => atAll),
-    hasRecieptMessage: seat.receipt !== null,
+    hasRecieptMessage: receipts.length > 0,
+    receiptIds: receipts.map(({ id }) => id),
     inviteMsgCount: seat.invitations,
     isForbidModify: seat.keepsName === 1,
     isNotInConversation: seat.isMember === 0,
@@ -267,8 +307,9 @@ function folderFields(
         AND number > (SELECT read_to FROM seats WHERE person = ${viewer} AND room = ${roomOf(APP_FOLDER, viewer)})`!;
     return { ...common, unreadCount: unread };
   }
-  const isNew = (number: number | null) => (number ?? 0) > own.marksSeenTo;
-  const mentions = inside.flatMap(mentionsIn).filter(({ number }) => isNew(number));
+  const isNew = (number: number) => number > own.marksSeenTo;
+  const calls = inside.map(callsIn);
+  const mentions = calls.flatMap((inRoom) => inRoom.mentions).filter(({ number }) => isNew(number));
   return {
     ...common,
     unreadCount: inside.reduce(
@@ -277,7 +318,7 @@ function folderFields(
     ),
     hasAtMe: mentions.some(({ atMe }) => atMe),
     hasAtAll: mentions.some(({ atAll }) => atAll),
-    hasRecieptMessage: inside.some(({ receipt }) => isNew(receipt)),
+    hasRecieptMessage: calls.some(({ receipts }) => receipts.some(({ number }) => isNew(number))),
     importantUsers: [...new Set(inside.flatMap((seat): UserId[] => JSON.parse(seat.importantUsers)))],
     inviteMsgCount: inside.reduce((sum, { invitations }) => sum + invitations, 0),
   };

@@ -5,6 +5,7 @@ import { APP_FOLDER } from "../../common/conversationKind.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { newestNumber } from "../message/posting.ts";
+import { forgetMissed } from "./missed.ts";
 import { type RoomId, roomOf } from "./rooms.ts";
 
 /**
@@ -15,6 +16,7 @@ export function seatPeople(change: Writer, room: RoomId, userIds: readonly UserI
   noteAbsence(change, room, userIds, now);
   const { place } = change.row<{ place: number }>`
     SELECT coalesce(max(place), 0) AS place FROM seats WHERE room = ${room} AND is_member`!;
+  forgetMissed(change, [room], userIds);
   change.run`
     INSERT INTO seats (person, room, place, after, read_to, marks_seen_to)
     SELECT value, ${room}, ${place} + 1 + key, ${now}, ${now}, ${now} FROM json_each(${JSON.stringify(userIds)}) WHERE true

@@ -1,5 +1,5 @@
 import type { ConversationStateCommands } from "../../bridge/commands/conversation.ts";
-import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { EXTERNAL_FOLDER } from "../../common/conversationKind.ts";
 import { organisationTime } from "../clock.ts";
@@ -8,6 +8,7 @@ import type { Change } from "../data/organisation.ts";
 import { newestNumber, post } from "../message/posting.ts";
 import { hearing } from "../message/voices.ts";
 import { Presence } from "../profile/presence.ts";
+import { forgetMissed, noteSeen, skipMissed } from "./missed.ts";
 import { recordsOfRooms, roomsInside } from "./records.ts";
 import { peerIn, type RoomId, roomOf } from "./rooms.ts";
 import { tellRoom } from "./seats.ts";
@@ -39,7 +40,8 @@ export const state: Handlers<ConversationStateCommands> = {
       change.run`UPDATE seats SET is_marked_unread = 1 WHERE person = ${me} AND room = ${room}`;
     }),
 
-  "conversation/clearConversationUnreadCount": ({ conversationId }, context) =>
+  "conversation/clearConversationUnreadCount": ({ conversationId, seenIds, isCaughtUp }, context) => {
+    if (seenIds) return seeMessages(context, conversationId, seenIds, isCaughtUp);
     changeSeat(context, conversationId, (change, room, me) => {
       // The folder has no unread count of its own: the conversations in it are marked as read.
       const inside = conversationId === EXTERNAL_FOLDER ? unreadInside(change, me) : [];
@@ -47,8 +49,10 @@ export const state: Handlers<ConversationStateCommands> = {
       change.run`
         UPDATE seats SET read_to = ${newestNumber(change)}, is_marked_unread = 0
         WHERE person = ${me} AND room IN (SELECT value FROM json_each(${JSON.stringify(rooms)}))`;
+      forgetMissed(change, rooms, [me]);
       for (const read of inside) tellRoom(change, read, { only: [me] });
-    }),
+    });
+  },
 
   "conversation/clearConfirmInviteMessageCount": ({ conversationId }, context) =>
     changeSeat(context, conversationId, (change, room, me) => {
@@ -61,6 +65,7 @@ export const state: Handlers<ConversationStateCommands> = {
       change.run`
         UPDATE seats SET removed_at = ${now}, read_to = ${now}, marks_seen_to = ${now}, is_marked_unread = 0
         WHERE person = ${me} AND room = ${room}`;
+      forgetMissed(change, [room], [me]);
     }),
 
   "conversation/updateConversationTime": ({ conversationIds }, context) => {
@@ -134,6 +139,24 @@ function unreadInside(change: Change, me: UserId): RoomId[] {
   return recordsOfRooms(change, me, roomsInside(change, me, EXTERNAL_FOLDER))
     .filter(({ unreadCount }) => unreadCount > 0)
     .map(({ conversationId }) => roomOf(conversationId, me));
+}
+
+/** Only the messages in sight count as read, and nothing is told when that changes nothing. */
+function seeMessages(
+  { organisation, me }: Context,
+  conversationId: ConversationId,
+  ids: readonly MessageId[],
+  isCaughtUp = false,
+): void {
+  const place = { room: roomOf(conversationId, me), me };
+  organisation.commit((change) => {
+    const isNews = noteSeen(change, place, ids);
+    const isSkipped = isCaughtUp && skipMissed(change, place);
+    const marked = change.row`
+      UPDATE seats SET is_marked_unread = 0 WHERE person = ${me} AND room = ${place.room} AND is_marked_unread
+      RETURNING room`;
+    if (isNews || isSkipped || marked) tellRoom(change, place.room, { only: [me] });
+  });
 }
 
 const [ENTERED, , BEGINS] = [0, 1, 2] as const;

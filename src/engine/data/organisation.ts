@@ -1,5 +1,6 @@
 import { documentTables } from "../calls/documents/tables.ts";
 import { callTables } from "../calls/tables.ts";
+import { missedTables } from "../conversation/missed.ts";
 import { addConversations } from "../conversation/sample.ts";
 import { absenceColumn, absenceTable, clientIdColumn, conversationTables } from "../conversation/tables.ts";
 import { addSampleDrive } from "../drive/sample.ts";
@@ -109,6 +110,7 @@ export const versions = [
   otherCapitalsView,
   renewalTables,
   calledColumn,
+  missedTables,
 ];
 
 export function openOrganisation(file: string): Organisation {

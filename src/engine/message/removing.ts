@@ -4,6 +4,7 @@ import { LONGEST_RECALL } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
+import { forgetMissed } from "../conversation/missed.ts";
 import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import type { Reader } from "../data/database.ts";
@@ -61,6 +62,7 @@ export const removing: Handlers<Pick<MessageCommands, RemovingCommand>> = {
           touched = max(touched, coalesce((SELECT max(time) FROM messages WHERE messages.room = ${room}), 0))
         WHERE person = ${me} AND room = ${room} RETURNING room`;
       if (!cleared) return;
+      forgetMissed(change, [room], [me]);
       const push = { eventName: "conversation/batchMessagesDidDelete", eventData: { conversationId } } as const;
       change.announce("pushTo", { userIds: [me], push });
       tellRoom(change, room, { only: [me] });
