@@ -1,5 +1,6 @@
 import { copyFileSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Locator } from "playwright-core";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
@@ -296,6 +297,55 @@ test("while Chinese is composed, Enter and the draft wait for it", async () => {
   expect(await listWindows()).toHaveLength(1);
 });
 
+test("words of an input method stand in the order in which they were written, whatever is beside them", async () => {
+  const { page } = await signedIn();
+  const box = await open(page, "平台迁移专项组");
+  const say = async (...words: string[]) => {
+    for (const word of words) await (await compose(page, "pinyin")).finish(word);
+  };
+  const sent = async (text: RegExp) => {
+    await page.keyboard.press("Enter");
+    await eventually(async () => expect((await lastTexts(page, 1))[0]?.replaceAll("\ufeff", "")).toMatch(text));
+  };
+  const mention = async () => {
+    await page.keyboard.type("@xu");
+    await peopleList(page).waitFor();
+    await page.keyboard.press("Enter");
+  };
+
+  await mention();
+  await say("今天", "大家", "一起");
+  await sent(/^@许文博\s*今天大家一起$/);
+
+  const conversationId = TOGETHER;
+  const answered = await ask(page, "message/sendMessage", {
+    conversationId,
+    texts: [{ type: "text", content: "原话" }],
+  });
+  await handToBox(page, answered.data.messageId, "quotation");
+  await box.getByText("------").waitFor();
+  await mention();
+  await say("好的", "马上", "修改");
+  await sent(/------\s*@许文博\s*好的马上修改$/);
+
+  // between two of them, and with text behind
+  await pickFace(page);
+  await pickFace(page);
+  await page.keyboard.press("ArrowLeft");
+  await say("一", "二", "三");
+  expect(await textAndFaces(box)).toBe("*一二三*");
+  await page.keyboard.press("Home");
+  await say("四", "五");
+  await page.keyboard.press("ArrowRight");
+  await say("六", "七");
+  expect(await textAndFaces(box)).toBe("四五*六七一二三*");
+  await page.keyboard.press("End");
+  await paste(page, SCREENSHOT);
+  await eventually(async () => expect(await textAndFaces(box)).toBe("四五*六七一二三**"));
+  await say("八", "九");
+  expect(await textAndFaces(box)).toBe("四五*六七一二三**八九");
+});
+
 test("keys for bold text change nothing", async () => {
   const { page } = await signedIn();
   await open(page, "陈志远");
@@ -395,3 +445,11 @@ test("keys go by whole characters and embeds, and send as the person has chosen"
   await page.keyboard.press("Control+Enter");
   await eventually(async () => expect((await lastTexts(page, 1))[0]).toMatch(/^一\n+二$/));
 });
+
+/** Each picture stands as "*". */
+const textAndFaces = (box: Locator) =>
+  box.evaluate((box) => {
+    const copy = box.cloneNode(true) as HTMLElement;
+    for (const picture of copy.querySelectorAll("img")) picture.replaceWith("*");
+    return copy.textContent?.replaceAll("\ufeff", "");
+  });

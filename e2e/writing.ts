@@ -52,10 +52,13 @@ export async function pickFace(page: Page): Promise<void> {
   await page.getByRole("listbox", { name: "表情" }).click({ position: { x: 16, y: 16 } });
 }
 
-/** Starts composing with an input method: the field has these letters, but no word yet. */
-export async function compose(page: Page, text: string) {
+/** Types letters into an input method: the field has them, but no word yet. */
+export async function compose(page: Page, letters: string) {
   const devtools = await page.context().newCDPSession(page);
-  await devtools.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
+  for (let end = 1; end <= letters.length; end++) {
+    const text = letters.slice(0, end);
+    await devtools.send("Input.imeSetComposition", { text, selectionStart: end, selectionEnd: end });
+  }
   return {
     finish: (word: string) => devtools.send("Input.insertText", { text: word }),
     /** Presses a key that the input method handles. */

@@ -67,6 +67,15 @@ function blotOf(kind: EmbedKind) {
       const [id, uuid] = [element.id, element.getAttribute("uuid")];
       return { data: { ...element.dataset }, ...(id && { id }), ...(uuid && { uuid }) };
     }
+
+    /**
+     * An input method writes into the invisible characters beside the element, and changes them with each letter. The
+     * finished word is moved into the text at the first change that is handled. Another one would find nothing there,
+     * and place the cursor before the word.
+     */
+    override update(mutations: MutationRecord[], context: Record<string, unknown>): void {
+      super.update([...new Map(mutations.map((mutation) => [mutation.target, mutation])).values()], context);
+    }
   };
 }
 
