@@ -5,10 +5,12 @@ import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { openForReading } from "../src/engine/data/database.ts";
 import { policy } from "../src/engine/profile/policies.ts";
+import { introduce } from "../src/engine/sites/neighbours.ts";
 import { signatureOf } from "../src/engine/workbench/signatures.ts";
-import { startAgain } from "./app.ts";
+import { organisationIn, startAgain } from "./app.ts";
 import { callWindow, hangUp } from "./calling.ts";
 import { LIN } from "./chatting.ts";
 import { theWindow } from "./childWindows.ts";
@@ -29,30 +31,34 @@ const SIGNED = ["chooseImage", "uploadImage", "downloadImage"];
 /** A site of the organisation with an application that may choose pictures. It contains a frame of a foreign site. */
 async function withApp() {
   const stranger = await talkingSite();
-  let place = { port: 0, id: "", company: "", agent: 0 };
   const client = await signedIn({
     change(organisation) {
       const functions = JSON.stringify(SIGNED);
       organisation.commit((change) => {
         change.run`UPDATE apps SET secret = ${APP.secret}, functions = ${functions} WHERE id = ${APP.id}`;
       });
-      const { id } = organisation.row<{ id: string }>`SELECT id FROM organisation`!;
-      const { agent } = organisation.row<{ agent: number }>`SELECT agent FROM apps WHERE id = ${APP.id}`!;
-      place = { port: policy(organisation, "sitesPort"), id, company: policy(organisation, "home"), agent };
     },
   });
   const frames = `<iframe src="/inner"></iframe><iframe src="${stranger.origin}/frame"></iframe>`;
-  // This site replaces the one that the client serves. The client leaves the port to any site whose header names its
-  // own organisation.
-  const headers = { "x-organisation": place.id };
-  const own = await talkingSite({ "/app": frames }, { address: "127.0.0.2", port: place.port, headers });
+  const organisation = openForReading(organisationIn(client.app.dataDir));
+  onTestFinished(() => organisation.close());
+  const { agent } = organisation.row<{ agent: number }>`SELECT agent FROM apps WHERE id = ${APP.id}`!;
+  // This site replaces the one that the client serves.
+  const own = await talkingSite(
+    { "/app": frames },
+    {
+      address: "127.0.0.2",
+      port: policy(organisation, "sitesPort"),
+      handle: (request, response) => introduce(organisation, request, response),
+    },
+  );
 
   const signed = async (site: TalkingSite, path: string, secret = APP.secret) => {
     const url = String(await site.run(path, "location.href"));
     return { noncestr: "n", timestamp: 1, signature: signatureOf(secret, { noncestr: "n", timestamp: 1, url }) };
   };
   return {
-    ...{ ...client, own, stranger, agent: place.agent },
+    ...{ ...client, own, stranger, agent },
     /** Has the page prove which application it belongs to. Returns which functions it may call then. */
     async verify(site: TalkingSite, path: string, secret?: string) {
       const { signature, timestamp, noncestr } = await signed(site, path, secret);
@@ -63,7 +69,12 @@ async function withApp() {
     },
     async identify(site: TalkingSite, path: string, secret?: string) {
       const { noncestr: nonceStr, ...shown } = await signed(site, path, secret);
-      return call(site, path, "agentConfig", { ...shown, nonceStr, agentid: place.agent, corpid: place.company });
+      return call(site, path, "agentConfig", {
+        ...shown,
+        nonceStr,
+        agentid: agent,
+        corpid: policy(organisation, "home"),
+      });
     },
   };
 }

@@ -1,5 +1,5 @@
 /** Web sites whose pages run scripts for a test and return the results. */
-import { createServer, type ServerResponse } from "node:http";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { text } from "node:stream/consumers";
 import { onTestFinished } from "vitest";
@@ -27,17 +27,19 @@ export interface TalkingSite {
 interface Place {
   address?: string;
   port?: number;
-  headers?: Record<string, string>;
+  /** Handles a request in place of the pages, and returns whether it did. */
+  handle?: (request: IncomingMessage, response: ServerResponse) => boolean;
 }
 
 /** The content of the pages by path. All other paths have an empty page. */
 export async function talkingSite(
   contents: Record<string, string> = {},
-  { address = "127.0.0.9", port = 0, headers = {} }: Place = {},
+  { address = "127.0.0.9", port = 0, handle }: Place = {},
 ): Promise<TalkingSite> {
   const waiting = new Map<string, ServerResponse>();
   const answers = new Map<string, PromiseWithResolvers<unknown>>();
   const server = createServer(async (request, response) => {
+    if (handle?.(request, response)) return;
     const { pathname, search } = new URL(request.url ?? "", "http://site");
     const path = search.slice(1);
     if (pathname === "/orders") {
@@ -47,7 +49,7 @@ export async function talkingSite(
       answers.get(path)?.resolve(JSON.parse(await text(request)));
       response.end();
     } else {
-      response.writeHead(200, { "Content-Type": "text/html; charset=utf-8", ...headers });
+      response.writeHead(200, { "Content-Type": "text/html; charset=utf-8" });
       response.end(page(contents[pathname] ?? ""));
     }
   });

@@ -7,8 +7,9 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import type { LoadOptions } from "../src/bridge/webView.ts";
-import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { openForReading, type Reader } from "../src/engine/data/database.ts";
 import { policy } from "../src/engine/profile/policies.ts";
+import { introduce } from "../src/engine/sites/neighbours.ts";
 import { organisationIn, startApp } from "./app.ts";
 import { LIN } from "./chatting.ts";
 import { ask } from "./engine.ts";
@@ -35,12 +36,15 @@ interface SiteOptions {
   /** The pages by path. An address instead of a page redirects the visitor. */
   pages?: Record<string, string>;
   headers?: Record<string, string>;
+  /** Lets the client take it for a site of this organisation. */
+  organisation?: Reader;
 }
 
 /** Starts a site that records its requests. */
-async function startSite({ address, port = 0, pages = {}, headers = {} }: SiteOptions) {
+async function startSite({ address, port = 0, pages = {}, headers = {}, organisation }: SiteOptions) {
   const log: Visit[] = [];
   const server = createServer((request, response) => {
+    if (organisation && introduce(organisation, request, response)) return;
     const { url = "" } = request;
     if (!url.includes("favicon")) log.push({ url, headers: request.headers });
     const page = pages[new URL(url, "http://site").pathname] ?? "<title>Here</title>";
@@ -83,16 +87,14 @@ async function openSignedIn(page: Page, url: string, options?: LoadOptions) {
 test("the organisation's site knows who comes, a stranger who is reached from there does not", async () => {
   const { app, page } = await signedIn();
   const foreign = await startSite({ address: "127.0.0.9" });
-  const file = openOrganisation(organisationIn(app.dataDir));
-  const { id } = file.row<{ id: string }>`SELECT id FROM organisation`!;
-  const port = policy(file, "sitesPort");
-  file.close();
-  // This site replaces the one that the client serves. The client leaves the port to any site whose header names its
-  // own organisation.
+  const organisation = openForReading(organisationIn(app.dataDir));
+  onTestFinished(() => organisation.close());
+  // This site replaces the one that the client serves.
   const own = await startSite({
     address: "127.0.0.2",
-    port,
-    headers: { "x-organisation": id, "Referrer-Policy": "unsafe-url" },
+    port: policy(organisation, "sitesPort"),
+    organisation,
+    headers: { "Referrer-Policy": "unsafe-url" },
     pages: {
       "/": `<a id="link" href="${foreign.origin}/link">a</a><iframe src="${foreign.origin}/frame"></iframe>`,
       "/leave": `${foreign.origin}/redirect`,

@@ -23,7 +23,7 @@ import { leaveTables } from "../sites/leave/requests.ts";
 import { meetingRoomTables } from "../sites/meetingRooms/bookings.ts";
 import { providerTables } from "../sites/provider/accounts.ts";
 import { webSignInTable } from "../sites/signIns.ts";
-import { addSites } from "../sites/tables.ts";
+import { addSites, addSitesSecret } from "../sites/tables.ts";
 import { clockTable } from "../timekeeping.ts";
 import { attendanceTable } from "../workbench/attendance.ts";
 import { mediaTable } from "../workbench/media.ts";
@@ -111,6 +111,7 @@ export const versions = [
   renewalTables,
   calledColumn,
   missedTables,
+  addSitesSecret,
 ];
 
 export function openOrganisation(file: string): Organisation {

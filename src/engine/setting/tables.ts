@@ -15,6 +15,9 @@ export interface ServicePolicies {
   testEnvironments: TestEnvironment[];
   /** Port of the organisation's web sites on this machine. */
   sitesPort: number;
+  /** The port before that one. Pages that are open and addresses that people have kept may still name it. */
+  formerSitesPort: number;
+  sitesSecret: string;
 }
 
 const unrestricted: RestrictionRules = {
@@ -26,7 +29,7 @@ const unrestricted: RestrictionRules = {
   clickTips: "",
 };
 
-const policies: Omit<ServicePolicies, "mapPictures" | "testEnvironments" | "sitesPort"> = {
+const policies: Pick<ServicePolicies, "tabApp" | "webWorkbench" | "netStatus" | "restrictions" | "update"> = {
   tabApp: {
     show: false,
     appId: "",

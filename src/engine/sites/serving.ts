@@ -1,51 +1,43 @@
-import { createServer, get, type Server } from "node:http";
-import { SITES, siteNames } from "./addresses.ts";
+import { createServer as createWebServer } from "node:http";
+import { createServer, type Server } from "node:net";
 import { answer, type Served } from "./answering.ts";
+import { introduce, type Place } from "./neighbours.ts";
 
-/** A header by which the sites of an organisation can be told from another server on their port. */
-const NAME_HEADER = "x-organisation";
-const PATIENCE_MS = 1000;
+/** Limits what somebody can occupy who opens connections and says little. */
+const LIMITS = { headersTimeout: 10_000, requestTimeout: 60_000, connectionsCheckingInterval: 5000 };
+const MOST_CONNECTIONS = 1000;
 
 /**
- * Serves the sites on this port. Several clients of one user can do so at once, and the system distributes the
- * requests. Returns a function that stops it.
+ * Serves a site at one address. Clients of one account can do so at once. The system distributes the connections evenly
+ * among all sockets there, so that many of them leave little to others. Fails if another account has the address.
+ * Returns a function that stops it.
  */
-export async function serveAt(port: number, id: string, served: Omit<Served, "site" | "origin">): Promise<() => void> {
+export async function serveAt(place: Place, served: Omit<Served, "origin">, sockets: number): Promise<() => void> {
+  const { host, port } = place;
+  const origin = `http://${host}:${port}`;
+  const web = createWebServer(LIMITS, (request, response) => {
+    // The next request may then reach another client, should this one be suspended.
+    response.shouldKeepAlive = false;
+    if (introduce(served.organisation, request, response)) return;
+    answer({ ...served, origin }, request, response);
+  });
   const servers: Server[] = [];
   const stop = () => {
-    for (const server of servers) {
-      server.close();
-      server.closeIdleConnections();
-    }
+    for (const server of servers) server.close();
+    web.closeIdleConnections();
   };
   try {
-    for (const site of siteNames) {
-      const host = SITES[site].address;
-      const origin = `http://${host}:${port}`;
-      const server = createServer((request, response) => {
-        response.setHeader(NAME_HEADER, id);
-        answer({ ...served, site, origin }, request, response);
-      });
-      servers.push(server);
+    while (servers.length < sockets) {
+      const server: Server = servers.length === 0 ? web : createServer((socket) => web.emit("connection", socket));
+      server.maxConnections = MOST_CONNECTIONS;
       const { promise, resolve, reject } = Promise.withResolvers<void>();
       server.once("error", reject).listen({ host, port, reusePort: true }, resolve);
       await promise;
+      servers.push(server);
     }
     return stop;
   } catch (error) {
     stop();
     throw error;
   }
-}
-
-/** The organisation whose sites answer on this port. Undefined if nobody answers, empty if it is another server. */
-export function nameAt(port: number): Promise<string | undefined> {
-  return new Promise((resolve) => {
-    const asked = get({ host: SITES.home.address, port, timeout: PATIENCE_MS, agent: false }, (answer) => {
-      resolve(String(answer.headers[NAME_HEADER] ?? ""));
-      asked.destroy();
-    });
-    asked.on("timeout", () => asked.destroy(new Error("somebody is there, and silent")));
-    asked.on("error", (error) => resolve("code" in error && error.code === "ECONNREFUSED" ? undefined : ""));
-  });
 }

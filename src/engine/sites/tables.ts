@@ -11,3 +11,10 @@ export function addSites(organisation: Writer): void {
   const help = JSON.stringify(lastingAddress("home", "/help"));
   organisation.run`UPDATE policies SET value = ${help} WHERE key = 'helpUrl' AND value = '""'`;
 }
+
+/** By the secret, clients tell each other from somebody else who has taken the port of the sites. */
+export function addSitesSecret(organisation: Writer): void {
+  organisation.run`INSERT INTO policies (key, value) VALUES ('sitesSecret', json_quote(lower(hex(randomblob(32)))))`;
+  organisation.run`
+    INSERT INTO policies (key, value) SELECT 'formerSitesPort', value FROM policies WHERE key = 'sitesPort'`;
+}

@@ -1,0 +1,110 @@
+import { createServer, type RequestListener } from "node:http";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { openForReading } from "../data/database.ts";
+import { policy } from "../profile/policies.ts";
+import { type Client, createOrganisation } from "../testing/client.ts";
+import { SITES, type SiteName, siteNames } from "./addresses.ts";
+import { introduce } from "./neighbours.ts";
+
+async function begin() {
+  const organisation = createOrganisation();
+  onTestFinished(() => organisation.close());
+  const client = await organisation.client("first");
+  const file = openForReading(organisation.file);
+  onTestFinished(() => file.close());
+  const port = policy(file, "sitesPort");
+  return {
+    ...{ organisation, client, file, port },
+    /** Others on the port. Like programs of another account, they share it with nobody, unless told so. */
+    async occupy(sites: readonly SiteName[], answer: RequestListener, reusePort = false) {
+      const servers = sites.map(() => createServer(answer));
+      const leave = () => {
+        for (const server of servers) {
+          server.close();
+          server.closeAllConnections();
+        }
+      };
+      onTestFinished(leave);
+      for (const [at, server] of servers.entries()) {
+        const listening = Promise.withResolvers<void>();
+        server.listen({ host: SITES[sites[at]!].address, port, reusePort }, listening.resolve);
+        await listening.promise;
+      }
+      return leave;
+    },
+  };
+}
+
+const addressFrom = async (client: Client) =>
+  (await client.ask("profile/replaceAdminIpOrDomain", { url: "http://server.invalid/eula" })).data.url;
+
+const textAt = async (url: string) => (await fetch(url, { signal: AbortSignal.timeout(500) })).text();
+const TERMS = "<h1>";
+
+test("a client takes the place of a colleague's that has served the sites for it", async () => {
+  const { client, file, port, occupy } = await begin();
+  const leave = await occupy(siteNames, (request, response) => {
+    if (!introduce(file, request, response)) response.end("served by a colleague");
+  });
+  const address = await addressFrom(client);
+  expect(new URL(address).port).toBe(String(port));
+  expect(await textAt(address)).toBe("served by a colleague");
+
+  leave();
+
+  await vi.waitFor(async () => expect(await textAt(address)).toContain(TERMS), { timeout: 5000 });
+  expect(await addressFrom(client)).toBe(address);
+});
+
+test("somebody who only says whose sites they serve is left alone, even at a single address", async () => {
+  const { client, file, port, occupy } = await begin();
+  const { id } = file.row<{ id: string }>`SELECT id FROM organisation`!;
+  const asked: unknown[] = [];
+  const leave = await occupy(["drive"], ({ url, headers }, response) => {
+    asked.push([url, headers.cookie]);
+    response.writeHead(200, { "x-organisation": id, "x-proof": "I have none" }).end();
+  });
+
+  const address = await addressFrom(client);
+
+  expect(new URL(address).port).not.toBe(String(port));
+  expect(await textAt(address)).toContain(TERMS);
+  expect(new Set(asked.map(String))).toEqual(new Set(["/,"]));
+
+  // What people have kept goes on working.
+  leave();
+  const former = `http://${SITES.drive.address}:${port}/`;
+  await vi.waitFor(async () => expect(await textAt(former)).toContain("登录"), { timeout: 5000 });
+});
+
+test("a client that is suspended gets next to none of the requests", async () => {
+  const { organisation, client, port, occupy } = await begin();
+  await addressFrom(client);
+  await occupy(siteNames, () => {}, true);
+  const other = await organisation.client("second");
+  const address = await addressFrom(other);
+  expect(new URL(address).port).toBe(String(port));
+
+  const isServed = () =>
+    textAt(address).then(
+      () => true,
+      () => false,
+    );
+  await vi.waitFor(
+    async () => {
+      const served = await Promise.all(Array.from({ length: 100 }, isServed));
+      expect(served.filter(Boolean).length).toBeGreaterThan(90);
+    },
+    { timeout: 20_000 },
+  );
+});
+
+test("sites that another account has suspended move to another port", async () => {
+  const { client, port, occupy } = await begin();
+  await occupy(siteNames, () => {});
+
+  const address = await addressFrom(client);
+
+  expect(new URL(address).port).not.toBe(String(port));
+  expect(await textAt(address)).toContain(TERMS);
+});
