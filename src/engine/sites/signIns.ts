@@ -2,6 +2,7 @@ import { createHash, randomBytes } from "node:crypto";
 import type { UserId } from "../../bridge/ids.ts";
 import type { Reader } from "../data/database.ts";
 import type { Organisation } from "../data/organisation.ts";
+import { SITES } from "./addresses.ts";
 
 /** Only fingerprints are stored, so that nobody can sign in with what the file contains. */
 export const webSignInTable = `
@@ -28,23 +29,36 @@ export interface Visitor {
   session: string;
 }
 
-const DAY = 24 * 60 * 60;
-export const SECONDS_VALID: Record<Kind, number> = { ticket: 10 * 60, code: 60, visit: 30 * DAY };
+const HOUR = 60 * 60;
+const SECONDS_VALID: Record<Kind, number> = { ticket: 10 * 60, code: 60, visit: 12 * HOUR };
+const SECONDS_IN_CLIENT = 30 * 24 * HOUR;
+
+/**
+ * Browsers give a site's cookies to every program that listens at its address, at whichever port. So a visit lasts a
+ * working day there. The client's own browser keeps them to the sites, and a document may stay open in it for days.
+ */
+export function secondsValid(kind: Kind, host: string, { session }: Visitor): number {
+  // The console is only opened in browsers outside, also by a client.
+  const isInClient = session !== "" && host !== SITES.home.address;
+  return kind === "visit" && isInClient ? SECONDS_IN_CLIENT : SECONDS_VALID[kind];
+}
 
 /** Stores a secret and returns it. `beside` is a second part that has to be presented with it. */
 export function letIn(
   organisation: Organisation,
   kind: Kind,
   host: string,
-  { person, session }: Visitor,
+  visitor: Visitor,
   ...beside: string[]
 ): string {
+  const { person, session } = visitor;
   const secret = randomBytes(24).toString("base64url");
   organisation.commit((change) => {
     change.run`DELETE FROM web_sign_ins WHERE runs_out < unixepoch()`;
     change.run`
       INSERT INTO web_sign_ins (fingerprint, kind, host, person, session, runs_out) VALUES (
-        ${fingerprintOf([secret, ...beside])}, ${kind}, ${host}, ${person}, ${session}, unixepoch() + ${SECONDS_VALID[kind]})`;
+        ${fingerprintOf([secret, ...beside])}, ${kind}, ${host}, ${person}, ${session},
+        unixepoch() + ${secondsValid(kind, host, visitor)})`;
   });
   return secret;
 }

@@ -5,7 +5,7 @@ import { policy } from "../profile/policies.ts";
 import { mayEnter } from "../workbench/users.ts";
 import { lastingAddress, siteAt } from "./addresses.ts";
 import { html, type Markup, pageOf } from "./html.ts";
-import { letIn, SECONDS_VALID, takeCode, type Visitor, visitorWith } from "./signIns.ts";
+import { letIn, secondsValid, takeCode, type Visitor, visitorWith } from "./signIns.ts";
 
 /** Languages of the public pages. Pages for members are in Chinese, like their content. */
 export type Language = "zh-CN" | "en";
@@ -87,7 +87,8 @@ export function forPeople(site: (visit: Visit, visitor: Visitor) => ReturnType<S
 /** Signs a visitor in and continues to the address `next`. */
 export function welcome({ organisation, address }: Visit, visitor: Visitor, next: URL): Reply {
   const secret = letIn(organisation, "visit", address.hostname, visitor);
-  const cookie = `${COOKIE}=${secret}; Path=/; Max-Age=${SECONDS_VALID.visit}; HttpOnly; SameSite=Lax`;
+  const seconds = secondsValid("visit", address.hostname, visitor);
+  const cookie = `${COOKIE}=${secret}; Path=/; Max-Age=${seconds}; HttpOnly; SameSite=Lax`;
   return goTo(next.href, { "Set-Cookie": cookie });
 }
 
