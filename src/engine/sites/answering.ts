@@ -16,7 +16,7 @@ import { phoneSite } from "./phoneSite.ts";
 import { providerSite } from "./provider/providerSite.ts";
 import { scriptAt } from "./scripts.ts";
 import { signInSite } from "./signInSite.ts";
-import { page, type Reply, type Site, type Visit } from "./visit.ts";
+import { page, type Reply, type Site, type Visit, visitorOf } from "./visit.ts";
 
 const SITES: Record<SiteName, Site> = {
   home: homeSite,
@@ -30,7 +30,12 @@ const SITES: Record<SiteName, Site> = {
 };
 /** The scheme of pictures that lie on the visitor's machine. The client shows them in the page. */
 const LOCAL_PICTURES = LOCAL_ID_PREFIX.replace("//", "");
-const LARGEST_FORM = 8 * 1024 * 1024;
+/**
+ * In bytes. Reading a form keeps the client from all other work, and encoded ones take the longest. So little is read
+ * for people whom the site does not know.
+ */
+const LARGEST = { unknown: 64 * 1024, encoded: 1024 * 1024, json: 8 * 1024 * 1024 };
+const MOST_FIELDS = 1000;
 
 /** No other site may show these pages in a frame, or learn the address from which somebody came. */
 const HEADERS = {
@@ -70,32 +75,46 @@ async function replyTo({ site, origin, organisation }: Served, request: Incoming
   const isOurs = `http://${headers.host}` === origin && address?.origin === origin;
   if (!isOurs || (method === "POST" && headers.origin !== origin)) return { status: 403, body: "" };
   if (!["GET", "HEAD", "POST"].includes(method)) return { status: 405, body: "" };
-  const form = method === "POST" ? await formIn(request) : undefined;
-  if (form === "tooLarge") return { status: 413, body: "" };
 
   const port = Number(address.port);
   const visit: Visit = {
-    ...{ address, form, organisation, cookies: cookiesIn(headers.cookie) },
+    ...{ address, form: undefined, organisation, cookies: cookiesIn(headers.cookie) },
     language: /^en\b/i.test(headers["accept-language"] ?? "") ? "en" : "zh-CN",
     realAddress: (stored) => realAddress(stored, port),
   };
-  const reply = scriptAt(address.pathname) ?? (await SITES[site](visit));
+  const form = method === "POST" ? await formIn(request, visitorOf(visit) !== undefined) : undefined;
+  if (typeof form === "number") return { status: form, body: "" };
+  const reply = scriptAt(address.pathname) ?? (await SITES[site]({ ...visit, form }));
   return (
     reply ?? { ...page(visit, "页面不存在", html`<h1>页面不存在</h1><p><a href="/">返回首页</a></p>`), status: 404 }
   );
 }
 
-async function formIn(request: IncomingMessage): Promise<URLSearchParams | "tooLarge"> {
+/** The form, or the status with which it is refused. */
+async function formIn(request: IncomingMessage, isFromKnown: boolean): Promise<URLSearchParams | number> {
+  // Pages send long texts as JSON: encoded as a form they would be three times as long.
+  const isJson = request.headers["content-type"] === "application/json";
+  const largest = isFromKnown ? LARGEST[isJson ? "json" : "encoded"] : LARGEST.unknown;
   const parts: Buffer[] = [];
   let size = 0;
   for await (const part of request) {
     size += part.length;
-    if (size > LARGEST_FORM) return "tooLarge";
+    if (size > largest) return 413;
     parts.push(part);
   }
   const body = Buffer.concat(parts).toString();
-  // Pages send long texts as JSON: encoded as a form they would be three times as long.
-  return new URLSearchParams(request.headers["content-type"] === "application/json" ? JSON.parse(body) : body);
+  const fields = isJson ? fieldsIn(body) : body;
+  const count = typeof fields === "string" ? fields.split("&", MOST_FIELDS + 1).length : fields?.length;
+  return count && count <= MOST_FIELDS ? new URLSearchParams(fields) : 400;
+}
+
+function fieldsIn(json: string): [string, string][] | undefined {
+  try {
+    const fields = Object.entries<unknown>(JSON.parse(json));
+    return fields.every((field): field is [string, string] => typeof field[1] === "string") ? fields : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 function cookiesIn(header = ""): ReadonlyMap<string, string> {
