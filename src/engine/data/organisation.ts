@@ -21,7 +21,7 @@ import { addMapService, addTestEnvironments, useTable } from "../setting/tables.
 import { addAnnouncements, announcementTables } from "../sites/announcements.ts";
 import { leaveTables } from "../sites/leave/requests.ts";
 import { meetingRoomTables } from "../sites/meetingRooms/bookings.ts";
-import { providerTables } from "../sites/provider/accounts.ts";
+import { providerGuessColumns, providerTables } from "../sites/provider/accounts.ts";
 import { webSignInTable } from "../sites/signIns.ts";
 import { addSites, addSitesSecret } from "../sites/tables.ts";
 import { clockTable } from "../timekeeping.ts";
@@ -112,6 +112,7 @@ export const versions = [
   calledColumn,
   missedTables,
   addSitesSecret,
+  providerGuessColumns,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -37,7 +37,8 @@ export interface Account {
 /** After so many wrong passwords, one attempt a minute is allowed, and the right password has to be replaced. */
 const WRONG_PASSWORDS = 5;
 const PAUSE_MS = 60_000;
-const NOBODYS = `${"0".repeat(32)}:${"0".repeat(64)}`;
+/** Checked where an account does not exist: the time must not tell. */
+export const NOBODYS = `${"0".repeat(32)}:${"0".repeat(64)}`;
 
 export function accountOf(organisation: Reader, userId: UserId): Account {
   const account = organisation.row<Account>`
@@ -51,7 +52,7 @@ export function accountOf(organisation: Reader, userId: UserId): Account {
   return account;
 }
 
-export function isLocked({ wrongPasswords }: Account): boolean {
+export function isLocked({ wrongPasswords }: Pick<Account, "wrongPasswords">): boolean {
   return wrongPasswords >= WRONG_PASSWORDS;
 }
 
@@ -63,13 +64,19 @@ export async function personWith(organisation: Organisation, name: string, passw
     await checkPassword(organisation, known.userId, password);
     return known.userId;
   }
-  // Checked against a dummy: the time must not tell whether the account exists.
   await isPassword(password, NOBODYS);
   throw wrongPassword();
 }
 
 export function wrongPassword(message = i18n.t("帐号或密码不正确，请重新输入")): Refusal {
   return new Refusal(FAILED, message);
+}
+
+/** Refuses another guess at an account that was locked by wrong ones, but for one a minute. */
+export function refuseGuesser(account: Pick<Account, "wrongPasswords" | "lastWrongPassword">): void {
+  if (isLocked(account) && Math.abs(Date.now() - account.lastWrongPassword) < PAUSE_MS) {
+    throw new Refusal(FAILED, i18n.t("尝试次数过多，请稍后再试"));
+  }
 }
 
 /** Refuses a wrong password and counts it. */
@@ -79,20 +86,22 @@ export async function checkPassword(
   password: string,
   message?: string,
 ): Promise<void> {
-  const account = accountOf(organisation, userId);
-  const wasLocked = isLocked(account);
-  if (wasLocked && Math.abs(Date.now() - account.lastWrongPassword) < PAUSE_MS) {
-    throw new Refusal(FAILED, i18n.t("尝试次数过多，请稍后再试"));
-  }
-  const isRight = await isPassword(password, account.password);
-  organisation.commit((change) => {
-    if (!isRight) {
-      change.run`
-        UPDATE accounts SET wrong_passwords = wrong_passwords + 1, last_wrong_password = ${Date.now()}
-        WHERE person = ${userId}`;
-    } else if (!wasLocked) change.run`UPDATE accounts SET wrong_passwords = 0 WHERE person = ${userId}`;
+  // Counted as wrong until it is checked: of guesses that are sent all at once, most would pass by the lock.
+  const before = organisation.commit((change) => {
+    const account = accountOf(change, userId);
+    refuseGuesser(account);
+    change.run`
+      UPDATE accounts SET wrong_passwords = wrong_passwords + 1, last_wrong_password = ${Date.now()}
+      WHERE person = ${userId}`;
+    return account;
   });
-  if (!isRight) throw wrongPassword(message);
+  if (!(await isPassword(password, before.password))) throw wrongPassword(message);
+  organisation.commit(
+    (change) => change.run`
+      UPDATE accounts SET wrong_passwords = ${isLocked(before) ? before.wrongPasswords : 0},
+        last_wrong_password = ${before.lastWrongPassword}
+      WHERE person = ${userId}`,
+  );
 }
 
 export function refuseUnfit(organisation: Organisation, password: string): void {

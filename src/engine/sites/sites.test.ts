@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { SCRIPT_SDK_PATH } from "../../common/serverHost.ts";
+import { openForReading } from "../data/database.ts";
 import { type Client, createOrganisation, PASSWORD } from "../testing/client.ts";
 import { newBrowser, openSignedIn } from "../testing/webBrowser.ts";
 
@@ -13,6 +14,16 @@ beforeAll(async () => {
   lin = await organisation.signedIn("linxiaoyu");
 });
 afterAll(() => organisation.close());
+
+/** How long browsers outside stay signed in. */
+function hoursOfVisits(): number[] {
+  const file = openForReading(organisation.file);
+  const visits = file.rows<{ hours: number }>`
+    SELECT DISTINCT round((runs_out - unixepoch()) / 3600.0) AS hours FROM web_sign_ins
+    WHERE kind = 'visit' AND session = ''`;
+  file.close();
+  return visits.map(({ hours }) => hours);
+}
 
 const NEWS = "http://news.server.invalid/101";
 
@@ -64,6 +75,7 @@ test("a browser outside is asked who is there, and comes back", async () => {
     "请先在客户端登录",
   );
   expect((await browser.open(asked.at, { account: "linxiaoyu", password: PASSWORD })).at).toBe(url);
+  expect(hoursOfVisits()).toEqual([12]);
 
   const stranger = new URL(asked.at);
   stranger.searchParams.set("redirect_uri", "https://evil.example/");
@@ -102,6 +114,47 @@ test("terms, help and the script for pages are there for everybody", async () =>
   expect((await newBrowser("en-US,en").open(help.url)).text).toContain("How do I find a colleague");
   expect((await open(new URL(SCRIPT_SDK_PATH, help.url).href)).text).toContain("preVerifyJSAPI");
   expect((await open(new URL("/nowhere", help.url).href)).status).toBe(404);
+});
+
+test("a form takes no time that others would notice, whoever sends it", async () => {
+  const { data } = await lin.ask("profile/replaceAdminIpOrDomain", { url: NEWS });
+  const signIn = new URL((await newBrowser().open(data.url)).at);
+  const post = (address: URL, body: string, headers: Record<string, string> = {}) =>
+    fetch(address, { method: "POST", body, headers: { Origin: address.origin, ...headers } }).then(
+      ({ status }) => status,
+      () => "cut off",
+    );
+  const known = await openSignedIn(lin, LIN, NEWS);
+  const cookie = [...known.browser.jarOf(known.at)].map((pair) => pair.join("=")).join("; ");
+  const json = { "Content-Type": "application/json" };
+
+  const began = performance.now();
+  for (const [fields, status] of [
+    [1000, 403],
+    [1001, 400],
+    [30_000, 400],
+  ] as const) {
+    expect(await post(signIn, "a&".repeat(fields - 1))).toBe(status);
+  }
+  expect([413, "cut off"]).toContain(await post(signIn, "a&".repeat(4_000_000)));
+  expect([413, "cut off"]).toContain(await post(signIn, JSON.stringify({ a: "a".repeat(70_000) }), json));
+  expect(await post(new URL(known.at), "a&".repeat(400_000), { cookie })).toBe(400);
+  for (const odd of ["{", "null", "[[[]]]", '{"a":{}}']) expect(await post(signIn, odd, json)).toBe(400);
+  expect((await lin.ask("profile/IsCurrentUserLogin")).data.result).toBe(true);
+  expect(performance.now() - began).toBeLessThan(5000);
+});
+
+test.each([
+  ["the sign-in page", "http://id.server.invalid/?redirect_uri=http%3A%2F%2Fserver.invalid%2F", "account", "hezijin"],
+  ["the identity provider", "http://provider.server.invalid/", "name", "hezijin@id"],
+])("guesses at %s are counted, also those that come all at once", async (_, url, field, account) => {
+  const { data } = await lin.ask("profile/replaceAdminIpOrDomain", { url });
+  const guess = (password: string) => newBrowser().open(data.url, { [field]: account, password });
+
+  const guesses = await Promise.all(Array.from({ length: 30 }, (_, at) => guess(`guess${at}guess`)));
+
+  expect(guesses.filter(({ text }) => text.includes("帐号或密码不正确"))).toHaveLength(5);
+  expect(await guess(PASSWORD)).toMatchObject({ status: 403, text: expect.stringContaining("请稍后再试") });
 });
 
 test("the sites go on when one of the clients ends", async () => {

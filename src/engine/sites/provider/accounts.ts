@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { Version } from "../../data/database.ts";
 import type { Organisation } from "../../data/organisation.ts";
+import { NOBODYS, refuseGuesser, wrongPassword } from "../../profile/accounts.ts";
 import { isPassword } from "../../profile/passwords.ts";
 import { lastingAddress } from "../addresses.ts";
 
@@ -37,13 +38,37 @@ export const providerTables: Version = {
 
 const SECONDS_VALID = 60;
 
+export const providerGuessColumns = `
+  ALTER TABLE provider_accounts ADD COLUMN wrong_passwords INTEGER NOT NULL DEFAULT 0;
+  /** In milliseconds. */
+  ALTER TABLE provider_accounts ADD COLUMN last_wrong_password INTEGER NOT NULL DEFAULT 0;`;
+
+interface ProviderAccount {
+  account: string;
+  password: string;
+  wrongPasswords: number;
+  lastWrongPassword: number;
+}
+
 /** Checks name and password. Returns a code that the organisation can exchange for the account once. */
-export async function codeFor(organisation: Organisation, name: string, password: string): Promise<string | undefined> {
-  const known = organisation.row<{ account: string; password: string }>`
-    SELECT account, password FROM provider_accounts WHERE name = ${name.trim()}`;
-  if (!known || !(await isPassword(password, known.password))) return undefined;
+export async function codeFor(organisation: Organisation, typedName: string, password: string): Promise<string> {
+  const name = typedName.trim();
+  // Counted as wrong until it is checked, as in the organisation.
+  const known = organisation.commit((change) => {
+    const account = change.row<ProviderAccount>`
+      SELECT account, password, wrong_passwords AS wrongPasswords, last_wrong_password AS lastWrongPassword
+      FROM provider_accounts WHERE name = ${name}`;
+    if (account) refuseGuesser(account);
+    change.run`
+      UPDATE provider_accounts SET wrong_passwords = wrong_passwords + 1, last_wrong_password = ${Date.now()}
+      WHERE name = ${name}`;
+    return account;
+  });
+  const isRight = await isPassword(password, known?.password ?? NOBODYS);
+  if (!known || !isRight) throw wrongPassword();
   const code = randomBytes(18).toString("base64url");
   organisation.commit((change) => {
+    change.run`UPDATE provider_accounts SET wrong_passwords = 0 WHERE name = ${name}`;
     change.run`DELETE FROM provider_codes WHERE runs_out < unixepoch()`;
     change.run`
       INSERT INTO provider_codes (fingerprint, account, runs_out)

@@ -1,4 +1,5 @@
 import { timingSafeEqual } from "node:crypto";
+import { Refusal } from "../../answers.ts";
 import { policy } from "../../profile/policies.ts";
 import { html, pageOf } from "../html.ts";
 import { goTo, type Reply, type Site, type Visit } from "../visit.ts";
@@ -14,12 +15,16 @@ export const providerSite: Site = async (visit) => {
   if (address.pathname === "/token") return tokenFor(visit);
   if (address.pathname !== "/") return undefined;
   if (!form) return signInPage(visit);
-  const code = await codeFor(visit.organisation, form.get("name") ?? "", form.get("password") ?? "");
-  if (!code) return { ...signInPage(visit, "帐号或密码不正确"), status: 403 };
-  const state = address.searchParams.get("state") ?? "1";
-  return goTo(`${WAY_BACK}?${new URLSearchParams({ code, state })}`, {
-    "Set-Cookie": "provider=known; Path=/; HttpOnly",
-  });
+  try {
+    const code = await codeFor(visit.organisation, form.get("name") ?? "", form.get("password") ?? "");
+    const state = address.searchParams.get("state") ?? "1";
+    return goTo(`${WAY_BACK}?${new URLSearchParams({ code, state })}`, {
+      "Set-Cookie": "provider=known; Path=/; HttpOnly",
+    });
+  } catch (error) {
+    if (error instanceof Refusal) return { ...signInPage(visit, error.message), status: 403 };
+    throw error;
+  }
 };
 
 function signInPage({ form }: Visit, trouble = ""): Reply {
