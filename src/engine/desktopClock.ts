@@ -3,6 +3,7 @@ import { readFile } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
+import { placeIn } from "../fileSystem/places.ts";
 
 export type ClockFormat = "12h" | "24h";
 
@@ -10,7 +11,7 @@ const clockOf = (hasTwelveHours: boolean): ClockFormat => (hasTwelveHours ? "12h
 
 type Env = NodeJS.ProcessEnv;
 const configOf = (env: Env, name: string) =>
-  readFile(join(env.XDG_CONFIG_HOME || join(homedir(), ".config"), name), "utf8");
+  readFile(placeIn(env.XDG_CONFIG_HOME || join(homedir(), ".config"), name), "utf8");
 
 /** Reads whether the clock in the desktop's panel shows 12 or 24 hours. Undefined if that depends on the language. */
 const DESKTOPS: Record<string, (env: Env) => Promise<ClockFormat | undefined>> = {

@@ -1,6 +1,7 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from "node:fs";
-import { join } from "node:path";
+
 import { withoutQuery } from "../common/urlHelper.ts";
+import { placeIn } from "../fileSystem/places.ts";
 
 const LARGEST_FILE = 5 * 1024 * 1024;
 const OLD_FILES = 3;
@@ -17,7 +18,7 @@ export interface Log {
 }
 
 export function openLog(folder: string): Log {
-  const nameOf = (age: number) => join(folder, age === 0 ? "kelvo.log" : `kelvo.${age}.log`);
+  const nameOf = (age: number) => placeIn(folder, age === 0 ? "kelvo.log" : `kelvo.${age}.log`);
   const file = nameOf(0);
 
   const rotate = () => {

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { parentPort, workerData } from "node:worker_threads";
 import { i18n } from "../common/translator.ts";
 import { failureOf, namingFile, Troubled, troubleOf } from "../common/trouble.ts";
+import { placeIn } from "../fileSystem/places.ts";
 import { type Answer, answerWith, hasEntry, Refusal } from "./answers.ts";
 import { commands } from "./commands.ts";
 import { condensed, type ReadEvent } from "./condensing.ts";
@@ -69,7 +70,7 @@ function open(startRecordText: string): OpenOutcome {
     const { installation, damaged } = openMendedInstallation(dataDir);
     if (damaged) log.note(4, `[engine] the store was damaged and is replaced. It lies in ${damaged}`);
     // Creates the folders now. If a file is in the way, the start names it.
-    for (const folder of ["people", "pictures"]) mkdirSync(join(dataDir, folder), { recursive: true });
+    for (const folder of ["people", "pictures"]) mkdirSync(placeIn(dataDir, folder), { recursive: true });
     const context = openStores(versionIn(startRecordText), installation);
     if (damaged) restoreServer(context);
     i18n.locale = recall(context.installation, "language") ?? i18n.locale;

@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import { cp, readFile, realpath, rm, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, sep } from "node:path";
+import { placeIn } from "../fileSystem/places.ts";
 import { makeThumbnail } from "../fileSystem/thumbnails.ts";
 import { writeWhole } from "../fileSystem/wholeFile.ts";
 import { showInFileManager } from "../shell/desktopFiles.ts";
@@ -94,7 +95,7 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, clipboard, web
  * allowed folder.
  */
 function placeOf(path: string): Promise<string> {
-  return realpath(path).catch(async () => join(await realpath(dirname(path)), basename(path)));
+  return realpath(path).catch(async () => placeIn(await realpath(dirname(path)), basename(path)));
 }
 
 export async function showInFolder(file: string): Promise<void> {

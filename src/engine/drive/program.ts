@@ -6,6 +6,7 @@ import type { DriveCommands } from "../../bridge/commands/drive.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import { driveCardIn } from "../../common/driveCard.ts";
 import { isDriveLink } from "../../common/serverHost.ts";
+import { placeIn } from "../../fileSystem/places.ts";
 import { Beside, FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
@@ -101,7 +102,7 @@ function addShortcut(context: Context, which: "cabora" | "notaro", link: string)
     "",
   ];
   mkdirSync(folder, { recursive: true });
-  writeFileSync(join(folder, `kelvo-${which}.desktop`), entry.join("\n"), { mode: 0o755 });
+  writeFileSync(placeIn(folder, `kelvo-${which}.desktop`), entry.join("\n"), { mode: 0o755 });
 }
 
 function desktopFolder(): string {

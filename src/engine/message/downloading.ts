@@ -1,10 +1,10 @@
-import { join, sep } from "node:path";
+import { sep } from "node:path";
 import type { FileRequest, MessageCommands, PictureRequest } from "../../bridge/commands/message.ts";
 import type { MessageId } from "../../bridge/ids.ts";
 import type { FileFindings } from "../../bridge/message.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import { ContentType } from "../../common/codes/message.ts";
-import { hasContent } from "../../fileSystem/places.ts";
+import { hasContent, placeIn } from "../../fileSystem/places.ts";
 import { Cancelled, type Progress } from "../../fileSystem/progress.ts";
 import { makeThumbnail } from "../../fileSystem/thumbnails.ts";
 import { Refusal } from "../answers.ts";
@@ -128,7 +128,7 @@ async function fetchFile(
   if (!stored) throw new Missing();
   const isKept = !target && belongsToPerson(context, asked);
   const wanted = isKept
-    ? join(downloadFolderOf(context), safeName(stored.name))
+    ? placeIn(downloadFolderOf(context), safeName(stored.name))
     : target || cachePlace(context, stored);
   const isTold = asked.fileCacheType === undefined && asked.isNeedDownloadProgress === true;
   const messageId = asked.fileCacheType === undefined ? (asked.messageId ?? "") : "";

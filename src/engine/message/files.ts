@@ -1,9 +1,9 @@
 import { createHash, randomUUID } from "node:crypto";
 import { createReadStream, existsSync, mkdirSync } from "node:fs";
 import { stat } from "node:fs/promises";
-import { basename, dirname, extname, join } from "node:path";
+import { basename, dirname, extname } from "node:path";
 import type { FileFindings } from "../../bridge/message.ts";
-import { hasContent } from "../../fileSystem/places.ts";
+import { hasContent, isPlainName, placeIn } from "../../fileSystem/places.ts";
 import type { Report } from "../../fileSystem/progress.ts";
 import { writeWhole } from "../../fileSystem/wholeFile.ts";
 import type { Context } from "../context.ts";
@@ -96,9 +96,14 @@ export function addFile(organisation: Writer, name: string, bytes: Uint8Array, i
 
 /**
  * The file, if this person may have it. Whoever has a message has its files, but for files of the drive their access is
- * checked each time.
+ * checked each time. One whose id cannot be the name of a folder was not stored by a client, and nobody gets it.
  */
-export function fileFor({ organisation, me }: Context, id: string): StoredFile | undefined {
+export function fileFor(context: Context, id: string): StoredFile | undefined {
+  const found = readableFile(context, id);
+  return found && isPlainName(found.id) ? found : undefined;
+}
+
+function readableFile({ organisation, me }: Context, id: string): StoredFile | undefined {
   if (!driveFile(organisation, id)) return storedFile(organisation, id);
   const readable = readableDriveFile(organisation, me, id);
   return readable && { id: readable.file, name: readable.name, size: readable.size };
@@ -121,12 +126,11 @@ export function keepPlace({ installation }: Context, id: string, path: string): 
 
 /** A smaller copy of a picture. */
 export function thumbnailPlace({ dataDir, me }: Context, id: string): string {
-  return join(dataDir, "people", me, "thumbnails", `${safeName(id)}.webp`);
+  return placeIn(dataDir, "people", me, "thumbnails", `${safeName(id)}.webp`);
 }
 
-/** `safeName`, because names come from other people and could lead to another folder. */
 export function cachePlace({ dataDir, me }: Context, { id, name }: StoredFile): string {
-  return join(dataDir, "people", me, "files", id, safeName(name));
+  return placeIn(dataDir, "people", me, "files", id, safeName(name));
 }
 
 /** In bytes. File systems allow 255, so there is room for a number. */

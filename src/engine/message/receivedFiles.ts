@@ -1,7 +1,8 @@
 import { type Stats, statSync } from "node:fs";
 import { rm, stat } from "node:fs/promises";
-import { join } from "node:path";
+
 import type { MessageCommands } from "../../bridge/commands/message.ts";
+import { placeIn } from "../../fileSystem/places.ts";
 import type { Context, Handlers } from "../context.ts";
 
 /**
@@ -36,7 +37,7 @@ export const clearing: Handlers<Pick<MessageCommands, "message/removeReceivedFil
       }
     }
     // Cached files that were only loaded for display.
-    const own = join(dataDir, "people", me);
+    const own = placeIn(dataDir, "people", me);
     await rm(own, { recursive: true, force: true }).catch((error) => {
       log.note(3, `[engine] pictures of the person who leaves: ${error}`);
       left.push(own);

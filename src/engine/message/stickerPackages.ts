@@ -3,6 +3,7 @@ import { join, parse } from "node:path";
 import type { Sticker } from "../../bridge/commands/stickers.ts";
 import type { MessageContent } from "../../bridge/message.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { placeIn } from "../../fileSystem/places.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import { addFile } from "./files.ts";
@@ -32,7 +33,7 @@ export function addSamplePackage(organisation: Writer): void {
     const { name } = parse(file);
     const [place = "", words = ""] = name.split("-");
     const [picture, cover] = [file, `${name}.png`].map((file) =>
-      addFile(organisation, file, readFileSync(join(DRAWN, file))),
+      addFile(organisation, file, readFileSync(placeIn(DRAWN, file))),
     );
     organisation.run`
       INSERT INTO packaged_stickers (package, place, picture, cover, words, width, height)

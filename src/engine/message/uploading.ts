@@ -1,11 +1,12 @@
 import { existsSync } from "node:fs";
 import { mkdir, rm } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { basename, dirname } from "node:path";
 import type { MessageId } from "../../bridge/ids.ts";
 import type { FileContent, FileFindings, MessageContent, PictureContent, VideoContent } from "../../bridge/message.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { pack } from "../../fileSystem/packing.ts";
+import { placeIn } from "../../fileSystem/places.ts";
 import type { Report } from "../../fileSystem/progress.ts";
 import type { Context } from "../context.ts";
 import { conclude } from "./fileCheck.ts";
@@ -55,7 +56,7 @@ export async function uploaded(
     });
 
   async function sendPacked(): Promise<StoredFile> {
-    const packed = join(context.dataDir, "packing", `${messageId}.zip`);
+    const packed = placeIn(context.dataDir, "packing", `${messageId}.zip`);
     try {
       await mkdir(dirname(packed), { recursive: true });
       await told("Compress", (report) => pack(content.path, packed, report, signal));

@@ -10,12 +10,18 @@ export function lineFor(organisation: Reader, sentence: Sentence, isOwn: boolean
   return i18n.t(isOwn ? text : toOthers, { ...values, ...translated, name });
 }
 
-/** Replaces the texts of a card by those in the reader's language. */
+/**
+ * Replaces the texts of a card by those in the reader's language. A place leads through the card's own fields alone:
+ * "constructor.keys" would replace a function that the whole engine uses.
+ */
 export function reword(organisation: Reader, content: object, wording: Record<string, Sentence>): void {
   for (const [place, sentence] of Object.entries(wording)) {
     const path = place.split(".");
     const last = path.pop()!;
-    const part = path.reduce<unknown>((at, name) => Object(at)[name], content);
+    const part = path.reduce<unknown>(
+      (at, name) => (Object.hasOwn(Object(at), name) ? Object(at)[name] : undefined),
+      content,
+    );
     if (part instanceof Object && Object.hasOwn(part, last)) {
       Object.assign(part, { [last]: lineFor(organisation, sentence, false) });
     }

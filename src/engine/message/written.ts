@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { UserId } from "../../bridge/ids.ts";
 import type { MessageContent, PictureContent, TextItem } from "../../bridge/message.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { placeIn } from "../../fileSystem/places.ts";
 import { speakerNamed } from "../conversation/sampleTalk.ts";
 import type { Writer } from "../data/database.ts";
 import { drawPicture } from "./drawing.ts";
@@ -116,7 +117,7 @@ const VIDEOS = join(import.meta.dirname, "videos");
 /** A sample video, which `scripts/drawVideos.ts` has made. */
 function videoNamed(organisation: Writer, [video = "", title = "", size = "", seconds = ""]: string[]): MessageContent {
   const [width = 0, height = 0] = size.split("x").map(Number);
-  const read = (ending: string) => () => readFileSync(join(VIDEOS, `${video}.${ending}`));
+  const read = (ending: string) => () => readFileSync(placeIn(VIDEOS, `${video}.${ending}`));
   const videoId = fileNamed(organisation, `${title}.webm`, read("webm"));
   return {
     contentType: ContentType.VIDEO,

@@ -6,6 +6,7 @@ import { renderSVG } from "uqr";
 import type { UserId } from "../../bridge/ids.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
 import { i18n } from "../../common/translator.ts";
+import { placeIn } from "../../fileSystem/places.ts";
 import { Refusal, UNREACHABLE } from "../answers.ts";
 import type { Context } from "../context.ts";
 import type { Reader, Version } from "../data/database.ts";
@@ -49,7 +50,7 @@ let taskCount = 0;
 export async function showLoginCode(context: Context): Promise<{ taskId: number }> {
   const { dataDir, push } = context;
   const folder = join(dataDir, "sign-in");
-  const picture = join(folder, `${randomUUID()}.svg`);
+  const picture = placeIn(folder, `${randomUUID()}.svg`);
   const { address, taskId } = await request(context, "", picture);
   mkdirSync(folder, { recursive: true });
   writeFileSync(picture, renderSVG(address, { border: 1 }), { mode: 0o600 });

@@ -97,7 +97,7 @@ export function openSession(context: Context, { userId, account, method }: SignI
     change.run`
       INSERT INTO devices (person, device, is_known) VALUES (${userId}, ${device}, 1)
       ON CONFLICT DO UPDATE SET is_known = 1, wrong_checks = 0`;
-    if (change.row`SELECT 1 FROM people WHERE id = ${userId} AND status = 'invited'`) join(change, userId);
+    if (change.row`SELECT 1 FROM people WHERE id = ${userId} AND status = 'invited'`) becomeMember(change, userId);
     return !known;
   });
   remember(installation, "lastSignIn", { account, method, userId });
@@ -106,7 +106,7 @@ export function openSession(context: Context, { userId, account, method }: SignI
 }
 
 /** People who accept an invitation become members and appear in the directory. */
-function join(change: Change, userId: UserId): void {
+function becomeMember(change: Change, userId: UserId): void {
   change.run`UPDATE people SET status = 'member', joined = unixepoch() WHERE id = ${userId}`;
   const departments = change.rows<{ id: DepartmentId }>`SELECT department AS id FROM members WHERE person = ${userId}`;
   change.announce("peopleChanged", { userIds: [userId] });

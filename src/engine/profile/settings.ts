@@ -5,6 +5,7 @@ import type { SettingsCommands } from "../../bridge/commands/profileSettings.ts"
 import type { UserId } from "../../bridge/ids.ts";
 import type { GeneralSetting } from "../../bridge/settings.ts";
 import { i18n } from "../../common/translator.ts";
+import { placeIn } from "../../fileSystem/places.ts";
 import type { Context, Handlers } from "../context.ts";
 import { switchValue } from "../data/switches.ts";
 import { recall, remember } from "./facts.ts";
@@ -117,7 +118,7 @@ function generalSetting(context: Context): Required<GeneralSetting> {
     isAutoDownloadFromAdmin,
     isExistAutoDownloadFileSetting: own.autoDownloadSize !== undefined,
     basePath: dataDir,
-    dataPath: existing(join(dataDir, "people", me)),
+    dataPath: existing(placeIn(dataDir, "people", me)),
     logPath: existing(join(dataDir, "log")),
   };
 }

@@ -1,9 +1,10 @@
 import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+
 import type { SettingCommands } from "../../bridge/commands/setting.ts";
 import { fill } from "../../common/texts.ts";
+import { placeIn } from "../../fileSystem/places.ts";
 import { writeWhole } from "../../fileSystem/wholeFile.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
@@ -25,8 +26,8 @@ export const maps: Handlers<Pick<SettingCommands, "setting/hasMaps" | "setting/g
     const address = URL.parse(fill(policy(organisation, "mapPictures"), (name) => String(values.get(name) ?? "")));
     if (!isOnMap || !address || !isSafe(address)) throw new Refusal(FAILED);
 
-    const folder = join(dataDir, "people", me, "maps");
-    const place = join(folder, createHash("sha256").update(address.href).digest("hex"));
+    const folder = placeIn(dataDir, "people", me, "maps");
+    const place = placeIn(folder, createHash("sha256").update(address.href).digest("hex"));
     const known = Object.values(ENDINGS).find((ending) => existsSync(place + ending));
     if (known) return { path: place + known };
     const { ending, bytes } = await load(address);

@@ -5,6 +5,7 @@ import type { FeaturesCommands, UpdatePackageRequest } from "../../bridge/comman
 import { UPDATE_FOLDER } from "../../common/updatePackage.ts";
 import { isOlder, isVersion } from "../../common/versions.ts";
 import { isOfferedPackage } from "../../fileSystem/offeredPackage.ts";
+import { placeIn } from "../../fileSystem/places.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { policy } from "../profile/policies.ts";
@@ -131,7 +132,7 @@ async function download(
 async function removeOthers(file: string): Promise<void> {
   const folder = dirname(file);
   const others = (await readdir(folder)).filter((name) => name !== basename(file));
-  await Promise.all(others.map((name) => rm(join(folder, name), { recursive: true, force: true })));
+  await Promise.all(others.map((name) => rm(placeIn(folder, name), { recursive: true, force: true })));
 }
 
 async function save(url: URL, path: string, task: AbortController, onProgress: OnProgress): Promise<void> {

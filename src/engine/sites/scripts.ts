@@ -1,9 +1,10 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { SCRIPT_SDK_PATH } from "../../common/serverHost.ts";
+import { placeIn } from "../../fileSystem/places.ts";
 import type { Reply } from "./visit.ts";
 
-const read = (name: string) => readFileSync(join(import.meta.dirname, name));
+const read = (...names: string[]) => readFileSync(placeIn(import.meta.dirname, ...names));
 
 let scripts: ReadonlyMap<string, Buffer> | undefined;
 
@@ -11,7 +12,7 @@ function readScripts(): ReadonlyMap<string, Buffer> {
   const ofPages = readdirSync(join(import.meta.dirname, "scripts"));
   return new Map([
     [SCRIPT_SDK_PATH, read("scriptSdk.js")],
-    ...ofPages.map((name): [string, Buffer] => [`/scripts/${name}`, read(`scripts/${name}`)]),
+    ...ofPages.map((name): [string, Buffer] => [`/scripts/${name}`, read("scripts", name)]),
   ]);
 }
 

@@ -2,6 +2,7 @@ import type { UserId } from "../../bridge/ids.ts";
 import { broadcast, onPush } from "../../bridge/ipcBridge.ts";
 import { ipcGetMainWinId, ipcOnWithReturn, ipcSendToWithCallback } from "../../bridge/pageHelpers.ts";
 import type { UserQuery, UserRecord } from "../../bridge/people.ts";
+import { byId } from "../../common/byId.ts";
 import { UserQuerySource } from "../../common/codes/user.ts";
 import { defaultAvatar, fileCache } from "./fileCache.ts";
 import { fileInLocal } from "./filePathUtil.ts";
@@ -113,7 +114,7 @@ async function getsByUserIdArr(
   { arraytype, ...query }: UserQuery & { arraytype?: boolean } = {},
 ): Promise<UserRecord[] | UsersById> {
   const found = await find(userIds, query);
-  return arraytype ? [...found.values()] : Object.fromEntries(found);
+  return arraytype ? [...found.values()] : byId(found);
 }
 
 /** The result has the given ids as keys, some of which may be ids of the cloud service. */

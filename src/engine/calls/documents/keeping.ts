@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { mkdir, readdir, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { VoipRoomMemberStatus as Status } from "../../../common/codes/meeting.ts";
+import { placeIn } from "../../../fileSystem/places.ts";
 import { writeWhole } from "../../../fileSystem/wholeFile.ts";
 import { FAILED, Refusal } from "../../answers.ts";
 import type { Context } from "../../context.ts";
@@ -30,7 +31,7 @@ export function removeDocument(organisation: Organisation, id: string): void {
 
 /** Fetches the picture of a page if it is not here yet, and returns its path. */
 export async function fetchPage(context: Context, id: string, page: number): Promise<string> {
-  const folder = join(folderOf(context), id);
+  const folder = placeIn(folderOf(context), id);
   const place = pageFile(folder, page);
   if (existsSync(place)) return place;
   const stored = context.organisation.row<{ picture: Uint8Array }>`
@@ -61,6 +62,6 @@ async function removeOldFiles(context: Context): Promise<void> {
   if (!existsSync(folder)) return;
   for (const name of await readdir(folder)) {
     const id = name.replace(".making", "");
-    if (!isWanted(context.organisation, id)) await rm(join(folder, name), { recursive: true, force: true });
+    if (!isWanted(context.organisation, id)) await rm(placeIn(folder, name), { recursive: true, force: true });
   }
 }

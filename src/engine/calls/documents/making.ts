@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { mkdir, readdir, readFile, rm, stat } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
+import { placeIn } from "../../../fileSystem/places.ts";
 import { Refusal } from "../../answers.ts";
 import type { Context } from "../../context.ts";
 import { download, upload } from "../../message/files.ts";
@@ -47,7 +48,7 @@ export async function makeDocument(context: Context, room: CallRoom, file: strin
     if (current === making && !isWanted(organisation, making.id)) dropOwnDocument(context);
   }, LOOK_EVERY_MS);
 
-  const folder = join(folderOf(context), `${making.id}.making`);
+  const folder = placeIn(folderOf(context), `${making.id}.making`);
   try {
     dropOwnDocument(context);
     current = making;
@@ -56,7 +57,7 @@ export async function makeDocument(context: Context, room: CallRoom, file: strin
     });
     const pages = join(folder, "pages");
     await mkdir(pages, { recursive: true });
-    const source = join(folder, `document${extname(file).toLowerCase()}`);
+    const source = placeIn(folder, `document${extname(file).toLowerCase()}`);
     await bring(context, file, source, signal);
     push({ eventName: "voip/docShareUploadFinish", eventData: {} });
     await makePages(source, pages, signal);

@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { mkdir, writeFile } from "node:fs/promises";
 import { dirname, join, parse } from "node:path";
 import { pathToFileURL } from "node:url";
+import { placeIn } from "../../../fileSystem/places.ts";
 import { type KeepPage, ProgramMissing } from "./pageFiles.ts";
 import { pagesOfPdf } from "./pdfPages.ts";
 
@@ -38,5 +39,5 @@ export async function pagesOfOffice(file: string, keep: KeepPage): Promise<void>
   await once(program, "exit").catch((cause) => {
     throw new ProgramMissing("", { cause }); // it could not be started
   });
-  await pagesOfPdf(join(folder, `${parse(file).name}.pdf`), keep);
+  await pagesOfPdf(placeIn(folder, `${parse(file).name}.pdf`), keep);
 }

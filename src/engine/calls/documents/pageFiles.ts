@@ -1,5 +1,6 @@
 import { writeFile } from "node:fs/promises";
-import { join } from "node:path";
+
+import { placeIn } from "../../../fileSystem/places.ts";
 
 /** Width of a page's picture in pixels: one and a half times that of the view, for zooming in. */
 export const PAGE_WIDTH = 1552;
@@ -17,7 +18,7 @@ export const EXIT = { tooLarge: 45, programMissing: 46, other: 1 } as const;
 /** Called with the picture of each page, in order, as JPEG. */
 export type KeepPage = (picture: Uint8Array) => Promise<void>;
 
-export const pageFile = (folder: string, pageIndex: number) => join(folder, `${pageIndex}.jpg`);
+export const pageFile = (folder: string, pageIndex: number) => placeIn(folder, `${pageIndex}.jpg`);
 
 export function pageKeeper(folder: string): KeepPage {
   let pages = 0;

@@ -3,6 +3,7 @@ import type { MessageId } from "../../../../bridge/ids.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { Pushes } from "../../../../bridge/pushes.ts";
+import { byId } from "../../../../common/byId.ts";
 import { FileStatus, FileVerdict, MessageSource } from "../../../../common/codes/message.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import { Event } from "../../../lib/event.ts";
@@ -56,7 +57,7 @@ export function transferActions(
   state: Pick<MessageState, "currentConversationId">,
   { updateShown, updateMsgKvsBroadcast }: Pick<UpdateActions, "updateShown" | "updateMsgKvsBroadcast">,
 ) {
-  const tasks = shallowReactive<Record<string, FileLoad>>({});
+  const tasks = shallowReactive<Record<string, FileLoad>>(byId());
   const creeping = new Set<string>();
   let clock: ReturnType<typeof setInterval> | undefined;
   let isChecked = false;

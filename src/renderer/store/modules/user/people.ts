@@ -2,6 +2,7 @@ import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../../bridge/native.ts";
 import type { ExternalFieldSetting, SaasUserRecord, UserQuery, UserRecord } from "../../../../bridge/people.ts";
+import { byId } from "../../../../common/byId.ts";
 import { defaultAvatar, fileCache } from "../../../lib/fileCache.ts";
 import { fileInLocal } from "../../../lib/filePathUtil.ts";
 import { error } from "../../../lib/log.ts";
@@ -50,7 +51,7 @@ export function peopleActions(state: UserState, { SET_CURRUSER, SEARCH_USERS }: 
     const users = (await Promise.all(batches(query.userIds).map((userIds) => readBatch({ ...query, userIds })))).flat();
     const me = users.find(({ userId }) => userId === state.currUserInfo.userId);
     if (me && query.needAvatar && query.needRefreshSelf) setCurrUserInfo(me);
-    return arraytype ? users : Object.fromEntries(users.map((user) => [user.userId, user]));
+    return arraytype ? users : byId(users.map((user) => [user.userId, user]));
   }
 
   async function searchUser({ keyword, userCount }: { keyword: string; userCount: number }): Promise<void> {
