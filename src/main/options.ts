@@ -1,5 +1,5 @@
 import { homedir } from "node:os";
-import { join, resolve } from "node:path";
+import { join, resolve, sep } from "node:path";
 import { parseArgs } from "node:util";
 
 export const APP_SCHEME = "dezaziduze";
@@ -9,6 +9,8 @@ export interface StartOptions {
   /** The folder for the browser's crash reports. */
   crashDir: string;
   organisationFile: string;
+  /** The data folder, and the one that holds those of all profiles and the usual organisation if it is used. */
+  ownFolders: string[];
   /** Whether this is the person's usual client, not one with a profile or data folder of its own. */
   isPersonsOwn: boolean;
   trial: boolean;
@@ -34,10 +36,13 @@ export function readOptions(args: string[], env: NodeJS.ProcessEnv): StartOption
   const home = join(env.XDG_DATA_HOME || join(homedir(), ".local/share"), "kelvo");
   const last = positionals.at(-1);
   const ownDir = resolve(dataDir ?? join(home, profile ?? "default"));
+  const organisationFile = resolve(organisation ?? join(home, "organisation.db"));
+  const isHomeUsed = [ownDir, organisationFile].some((path) => path.startsWith(home + sep));
   return {
     dataDir: ownDir,
+    ownFolders: isHomeUsed ? [home, ownDir] : [ownDir],
     crashDir: join(ownDir, "crashes"),
-    organisationFile: resolve(organisation ?? join(home, "organisation.db")),
+    organisationFile,
     isPersonsOwn: profile === undefined && dataDir === undefined && !trial,
     trial,
     keepsReserve: env.KELVO_RESERVE !== "none",

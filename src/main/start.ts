@@ -7,6 +7,7 @@ import { callDevices } from "./callDevices.ts";
 import { gpuMode } from "./gpuMode.ts";
 import { claimInstance } from "./instance.ts";
 import { readOptions, type StartOptions } from "./options.ts";
+import { closeOwnFolders } from "./ownFolders.ts";
 
 /** Engine and browser take longest to start, so they are started before everything else is loaded. */
 export async function start(args: string[], pagesDir: string): Promise<void> {
@@ -22,6 +23,7 @@ export async function start(args: string[], pagesDir: string): Promise<void> {
   };
   const begin = async () => {
     const instance = await claimInstance(options.dataDir, args.at(-1));
+    closeOwnFolders(options);
     return instance && { instance, engine: openEngine(options), browser: startOwnBrowser(shellOptions) };
   };
   const begun = await begin().catch(async (error) => {
