@@ -15,8 +15,16 @@ export interface ToastOptions {
 export interface AppContext {
   /** The page's own dialog. A new dialog replaces it, and the earlier callback is not called. */
   $dialog: {
-    /** With another window's id the dialog is shown there. Answers only with `needPromise`. */
-    show(options?: DialogOptions, callback?: OnResult, targetWindowId?: WindowId): Promise<DialogResult | undefined>;
+    /**
+     * With another window's id the dialog is shown there. Answers only with `needPromise`. `signal` takes the dialog
+     * away without an answer.
+     */
+    show(
+      options?: DialogOptions,
+      callback?: OnResult,
+      targetWindowId?: WindowId,
+      signal?: AbortSignal,
+    ): Promise<DialogResult | undefined>;
     close(): void;
   };
   /** Decides by the options where a dialog is shown. */

@@ -1,6 +1,6 @@
 import { onScopeDispose, watch } from "vue";
 import { ipcCloseCurrentWindow, ipcInvoke, ipcSend } from "../../bridge/pageHelpers.ts";
-import { ask } from "./appHelper.ts";
+import { appHelper } from "./appHelper.ts";
 import { useWindowMessage } from "./listening.ts";
 import { t } from "./translator.ts";
 
@@ -59,8 +59,10 @@ export const takeLonger = (choices: number): boolean => choices > 1;
 export function askBeforeLeavingDialog(hasChanges: Part, goAway: () => void): () => Promise<void> {
   listen({ hasChanges, goAway });
   askBeforeLeaving(hasChanges);
+  const gone = new AbortController(); // the dialog may have done its work before the person answers
+  onScopeDispose(() => gone.abort());
   return async () => {
-    if (!hasChanges() || (await givesUpWriting())) goAway();
+    if (!hasChanges() || (await givesUpWriting(gone.signal))) goAway();
   };
 }
 
@@ -89,9 +91,16 @@ function close(): void {
   ipcCloseCurrentWindow();
 }
 
-export async function givesUpWriting(): Promise<boolean> {
+export async function givesUpWriting(signal?: AbortSignal): Promise<boolean> {
   const buttons = [t("退出"), t("继续编辑")];
-  const answer = await ask({ type: "info", title: t("提示"), message: t("退出本次编辑？"), buttons });
+  const question = {
+    type: "info",
+    title: t("提示"),
+    message: t("退出本次编辑？"),
+    buttons,
+    needPromise: true,
+  } as const;
+  const answer = await appHelper.getContext().$dialog.show(question, undefined, undefined, signal);
   return answer !== undefined && "index" in answer && answer.index === 0;
 }
 

@@ -27,11 +27,11 @@ let own: OpenDialog | undefined;
 let dialogWrapperClass = "";
 
 export const $dialog: AppContext["$dialog"] = {
-  async show(options = {}, callback, targetWindowId) {
+  async show(options = {}, callback, targetWindowId, signal) {
     if (targetWindowId) return showElsewhere(targetWindowId, options, callback);
     $dialog.close();
     const answered = Promise.withResolvers<DialogResult>();
-    own = {
+    const shown: OpenDialog = {
       id: ++lastId,
       state: applyOptions({ ...freshState(), dialogWrapperClass }, options),
       onResult(result) {
@@ -39,8 +39,10 @@ export const $dialog: AppContext["$dialog"] = {
         if (!("subMessageClick" in result)) answered.resolve(result);
       },
     };
-    dialogWrapperClass = own.state.dialogWrapperClass;
-    openDialogs.add(own);
+    own = shown;
+    dialogWrapperClass = shown.state.dialogWrapperClass;
+    openDialogs.add(shown);
+    signal?.addEventListener("abort", () => openDialogs.delete(shown));
     return options.needPromise ? answered.promise : undefined;
   },
 

@@ -15,6 +15,7 @@ import { needShowDownloadProgress } from "../../../lib/message/transferTasks.ts"
 import { openOtherMsg, previewFileOnline } from "../../../lib/messageAccess/opening.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
+import { unlessPressed } from "../../../lib/unlessPressed.ts";
 import { copyMessages } from "../../../store/copying.ts";
 import { openFavourite } from "../../../store/favourites.ts";
 import {
@@ -160,23 +161,22 @@ function placeAt({ button }: MouseEvent, card: Element): Place {
 /** The menu opens after this time, even if not everything about the message is known. */
 const LONGEST_WAIT_MS = 1000;
 
-/** The message of the last request for a menu. Earlier ones are dropped, because their answers may come later. */
-let wanted: Shown | undefined;
-
 async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place): Promise<void> {
-  wanted = shown;
   const { message, source = MessageSource.main } = shown;
   const pointsAt = pointedAt(event);
   const task = useMessage().findInFileMsgRetreatmentQueue(message);
-  const [isOnDisk, isCheckOn, hasVoiceTexts, isEncrypted, canRecall, isGranted] = await Promise.all([
-    isFileExist(getMessageFileLocalPath(message)),
-    getSwitch(FeatureSwitchKey.isOpenFileCheck),
-    getSwitch(FeatureSwitchKey.translateVoiceMenu),
-    getSwitch(FeatureSwitchKey.partyencryption3rd),
-    scene === Scene.message && canRecallMsg(message),
-    inTime(isCaboraFileHasPermission(message), LONGEST_WAIT_MS),
-  ]);
-  if (wanted !== shown) return;
+  const known = await unlessPressed(
+    Promise.all([
+      isFileExist(getMessageFileLocalPath(message)),
+      getSwitch(FeatureSwitchKey.isOpenFileCheck),
+      getSwitch(FeatureSwitchKey.translateVoiceMenu),
+      getSwitch(FeatureSwitchKey.partyencryption3rd),
+      scene === Scene.message && canRecallMsg(message),
+      inTime(isCaboraFileHasPermission(message), LONGEST_WAIT_MS),
+    ]),
+  );
+  if (!known) return;
+  const [isOnDisk, isCheckOn, hasVoiceTexts, isEncrypted, canRecall, isGranted] = known;
   const isLoading = task?.type === "download" && needShowDownloadProgress(source, message, task);
   const entries = messageMenu(message, scene, {
     ...{ isOnDisk, isLoading, isCheckOn: isCheckOn === true },

@@ -5,6 +5,7 @@ import { UserType } from "../../../../common/codes/user.ts";
 import { showMenu } from "../../../lib/contextMenu.ts";
 import { fomateName } from "../../../lib/conversation/userNames.ts";
 import { t } from "../../../lib/translator.ts";
+import { unlessPressed } from "../../../lib/unlessPressed.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { actOnPerson } from "../../../store/personActions.ts";
@@ -18,7 +19,7 @@ export async function openSenderMenu(
   conversation: ConversationRecord,
 ): Promise<void> {
   event.preventDefault();
-  const person = await userPool.getByUserId(userId);
+  const person = await unlessPressed(userPool.getByUserId(userId));
   if (!person || person.userType === UserType.kApp) return;
   const viewer = currentViewer();
   const items: MenuItem<() => void>[] = [

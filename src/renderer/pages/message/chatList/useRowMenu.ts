@@ -5,6 +5,7 @@ import type { ConversationId } from "../../../../bridge/ids.ts";
 import { useTitle } from "../../../components/conversationTitle/useTitle.ts";
 import { showMenu } from "../../../lib/contextMenu.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { unlessPressed } from "../../../lib/unlessPressed.ts";
 import type { ConversationEntry } from "../../../store/modules/message/state.ts";
 import { rowMenu } from "./rowMenu.ts";
 
@@ -19,7 +20,8 @@ export function useRowMenu(handOver: (group: ConversationRecord) => void = () =>
     const conversation = conversation_cache.getConv(conversationId);
     if (!conversation) return;
     concerned.value = conversation;
-    const items = await rowMenu(conversation, { handOver, nameIt: () => title.value });
+    const items = await unlessPressed(rowMenu(conversation, { handOver, nameIt: () => title.value }));
+    if (!items) return;
     markedId.value = conversationId;
     const closeCallback = () => {
       if (markedId.value === conversationId) markedId.value = undefined;
