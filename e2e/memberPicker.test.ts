@@ -46,9 +46,7 @@ test("from Ctrl+N to the first word in a chat by keys alone; a word in the makin
   await ask(page, "debug/disturb", { command: "profile/filterApplyChatUserIds", delayMs: 500, times: 1 });
   await page.keyboard.press("Control+n");
   await search(page).waitFor();
-  await page.keyboard.type("许文博\n");
-  await row(page, "许文博").waitFor();
-  await page.keyboard.press("Enter");
+  await page.keyboard.type("许文博\n\n");
   await page.getByRole("heading", { name: "许文博" }).waitFor();
   await hasFocus(field(page));
 });

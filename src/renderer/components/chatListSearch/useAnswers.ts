@@ -13,20 +13,37 @@ export function useAnswers<Answer extends { keyword: string }>(
 ) {
   const answer = shallowRef<Answer>();
   let waiting: ReturnType<typeof setTimeout> | undefined;
-  let running: Promise<void> | undefined;
+  let isRunning = false;
+  /** The question whose answer is awaited. */
+  let asked: { keyword: string; answer: Promise<Answer> } | undefined;
+
+  function findOnce(keyword: string): Promise<Answer> {
+    if (asked?.keyword === keyword) return asked.answer;
+    const own = { keyword, answer: find(keyword) };
+    asked = own;
+    const forget = () => {
+      if (asked === own) asked = undefined;
+    };
+    own.answer.then(forget, forget);
+    return own.answer;
+  }
 
   async function run(): Promise<void> {
-    let latest: Answer;
-    do latest = await find(keyword());
-    while (!waiting && keyword() && keyword() !== latest.keyword);
-    running = undefined;
-    if (keyword() === latest.keyword) answer.value = latest;
+    isRunning = true;
+    try {
+      let latest: Answer;
+      do latest = await findOnce(keyword());
+      while (!waiting && keyword() && keyword() !== latest.keyword);
+      if (keyword() === latest.keyword) answer.value = latest;
+    } finally {
+      isRunning = false;
+    }
   }
 
   function askNow(): void {
     clearTimeout(waiting);
     waiting = undefined;
-    if (keyword()) running ??= run();
+    if (keyword() && !isRunning) run();
   }
 
   onScopeDispose(() => clearTimeout(waiting));
@@ -39,10 +56,8 @@ export function useAnswers<Answer extends { keyword: string }>(
       waiting = keyword() ? setTimeout(askNow, WAIT_MS) : undefined;
       if (!keyword()) answer.value = undefined;
     },
-    /** Resolves when the answer belongs to the current keyword. */
-    async settled(): Promise<void> {
-      if (waiting) askNow();
-      await running;
-    },
+    /** The answer to this keyword, also when another one is typed meanwhile, or the list is gone. */
+    answerTo: async (keyword: string): Promise<Answer> =>
+      answer.value?.keyword === keyword ? answer.value : findOnce(keyword),
   };
 }

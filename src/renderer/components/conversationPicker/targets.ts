@@ -15,6 +15,10 @@ import {
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import type { ConversationEntry } from "../../store/modules/message/state.ts";
 
+/** The id of a chat's row. With a prefix, because the main list of the page may contain the same conversations. */
+export const idOfRow = ({ conversationId }: Pick<ConversationEntry, "conversationId">): string =>
+  `pick-${conversationId}`;
+
 /** Conversations in which only applications write are not offered. The folder is, because it opens more chats. */
 export function isOffered(entry: Pick<ConversationEntry, "conversationId">): boolean {
   if (isOutterConv(entry)) return true;

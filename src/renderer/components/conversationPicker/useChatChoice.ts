@@ -1,18 +1,20 @@
 import { computed, ref, shallowRef, watch } from "vue";
-import type { ConversationInRow, ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
-import type { UserRecord } from "../../../bridge/people.ts";
 import type { ChatSelection, MemberPickerOptions, MemberPickerResult } from "../../../bridge/selectors.ts";
 import { agrees } from "../../lib/appHelper.ts";
 import { isNeedShowExternalShareTips } from "../../lib/conversation/rights.ts";
 import { isOutterConv } from "../../lib/conversation/rules.ts";
+import { mayVisit } from "../../lib/permission/visiting.ts";
+import type { ResultRow } from "../../lib/search/rows.ts";
 import { t } from "../../lib/translator.ts";
 import { enterExternalFolder, leaveExternalFolder } from "../../store/externalFolder.ts";
 import { useMessage } from "../../store/modules/Message.ts";
-import type { ConversationList } from "../../store/modules/message/state.ts";
+import type { ConversationEntry, ConversationList } from "../../store/modules/message/state.ts";
 import { handleMemberPickerSubmit } from "../../store/newChats.ts";
+import { useTurns } from "../pickerFrame/useTurns.ts";
 import { type Aim, objectionTo } from "./objections.ts";
-import { leadsOutside, takesForward } from "./targets.ts";
+import { idOfRow, leadsOutside, takesForward } from "./targets.ts";
 import { tell } from "./telling.ts";
 import { usePickedChats } from "./usePickedChats.ts";
 
@@ -33,12 +35,13 @@ interface Choice {
 /** Chooses chats from the latest ones, from a search, or by creating a new one. */
 export function useChatChoice(
   given: () => Choice,
-  { views, submitAll }: { views: () => Steered; submitAll: () => void },
+  { views, confirm }: { views: () => Steered; confirm: () => void },
   done: (chats: ConversationRecord[]) => void,
 ) {
   const store = useMessage();
   const { picked, remove, toggleConversation, togglePerson, aim, chats } = usePickedChats();
   const keyword = ref("");
+  const turns = useTurns(keyword);
   const isSearching = computed(() => keyword.value.trim() !== "");
   /** The id of the active row. */
   const active = ref("");
@@ -65,17 +68,27 @@ export function useChatChoice(
   /** Documents of the drive. */
   const isForCompany = () => given().option?.pickerType === "notaroType";
 
-  async function pickFound(found: UserRecord | ConversationInRow): Promise<void> {
-    if (isForCompany() && ("conversationId" in found ? leadsOutside(found) : found.isExternal)) {
-      await tell(t("暂不支持选择外部联系人"));
-    } else if ("conversationId" in found && isOutterConv(found)) {
-      keyword.value = "";
-      enterExternalFolder("picker");
-    } else if (await ("conversationId" in found ? toggleConversation(found) : togglePerson(found))) {
-      keyword.value = "";
-      active.value = ""; // so that Enter confirms the choice instead of ticking the row that was active before
-    }
+  function pickFound(row: ResultRow | Promise<ResultRow | undefined>): void {
+    turns.pickTyped(row, takeFound);
+    active.value = ""; // so that Enter confirms the choice instead of ticking the row that was active before
   }
+
+  async function takeFound(row: ResultRow): Promise<boolean> {
+    if (row.type !== "user" && row.type !== "conversation") return false;
+    const chat = row.type === "conversation" ? row.conversation : undefined;
+    const person = row.type === "user" ? row.user : undefined;
+    if (person && !(await mayVisit(person))) return false;
+    if (isForCompany() && (chat ? leadsOutside(chat) : person?.isExternal)) {
+      await tell(t("暂不支持选择外部联系人"));
+      return false;
+    }
+    if (person) return togglePerson(person);
+    if (!isOutterConv(chat!)) return toggleConversation(chat!);
+    enterExternalFolder("picker");
+    return true;
+  }
+
+  const pick = (entry: ConversationEntry) => turns.pick(() => toggleConversation(entry), idOfRow(entry));
 
   async function mayGo(target: Aim): Promise<boolean> {
     const { option, messages } = given();
@@ -113,8 +126,8 @@ export function useChatChoice(
     const isInFolder = store.currentLevel.picker === 1;
     if (key === "ArrowDown") list?.onChatListPickerDown();
     else if (key === "ArrowUp") list?.onChatListPickerUp();
-    else if (key === "Enter" && active.value) list?.onChatListPickerEnter();
-    else if (key === "Enter") submitAll();
+    else if (key === "Enter" && active.value && !turns.isChanging(active.value)) list?.onChatListPickerEnter();
+    else if (key === "Enter") confirm();
     else if (isInFolder && (key === "ArrowLeft" || key === "Escape")) leaveExternalFolder("picker");
     else return false;
     return true;
@@ -123,7 +136,7 @@ export function useChatChoice(
   const activeRow = computed(() => (isSearching.value ? views().search?.active : active.value) || undefined);
 
   return {
-    ...{ picked, remove, toggleConversation, keyword, isSearching, active, activeRow, levels },
+    ...{ picked, remove, pick, turns, keyword, isSearching, active, activeRow, levels },
     ...{ pickFound, submit, submitNew, press },
   };
 }

@@ -1,16 +1,14 @@
-import { computed, ref, shallowRef, watch } from "vue";
+import { computed, shallowRef, watch } from "vue";
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import type { DepartmentRecord, UserInRow } from "../../../bridge/people.ts";
 import type { Choice, MemberPickerOptions, PickerType } from "../../../bridge/selectors.ts";
-import { createQueue } from "../../../common/queue.ts";
 import { ask, toast } from "../../lib/appHelper.ts";
 import { currentContactApi } from "../../lib/contactApi.ts";
 import { isExternalConv } from "../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { checkUsersPermission } from "../../lib/directory/contacts.ts";
 import { type ContactRecord, NodeKind } from "../../lib/directory/nodes.ts";
-import { logFault } from "../../lib/log.ts";
 import { ACTION, type Action } from "../../lib/permission/constant.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { nodeId } from "../../lib/search/directory.ts";
@@ -21,6 +19,7 @@ import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
 import type { TreeNode } from "../contactTree/node.ts";
 import { Picks } from "../contactTree/picks.ts";
+import type { Turns } from "../pickerFrame/useTurns.ts";
 import { hasMessengerUser, isMessengerUser, objectionTo, overLimit, type Situation } from "./limits.ts";
 
 /** Actions for which each picked person needs a permission. */
@@ -32,31 +31,15 @@ const actions: Partial<Record<PickerType, Action>> = {
 type Given = Choice | DepartmentRecord;
 
 /** The picked people, and all ways to add or remove some. */
-export function usePicking(options: () => MemberPickerOptions) {
+export function usePicking(options: () => MemberPickerOptions, { prepare, pick }: Turns) {
   const store = useMessage();
   const picks = shallowRef(new Picks());
-  const running = ref(0);
-  const inTurn = createQueue(1);
   /** People whose permission was refused. The picking person has been told, and is not told again. */
   const refused = new Set<UserId>();
 
-  /** Runs changes one after the other, so that each starts from the result of the one before. */
-  async function pick<Result>(work: () => Promise<Result>): Promise<Result | undefined> {
-    running.value++;
-    try {
-      return await inTurn(work);
-    } catch (cause) {
-      logFault("People to pick could not be worked out", cause);
-      toast(t("加载失败，请重试"));
-      return undefined;
-    } finally {
-      running.value--;
-    }
-  }
+  watch(options, () => prepare(begin), { immediate: true });
 
-  watch(options, () => pick(begin), { immediate: true });
-
-  async function begin(): Promise<void> {
+  async function begin(): Promise<boolean> {
     const { defaultCheckedUsers = [], defaultCheckedDepartments = [], defaultDisabledUsers = [] } = options();
     const { isAlwaysChooseMyself, isDefaultEditable } = options();
     const me = isAlwaysChooseMyself ? [useUser().currUserInfo as UserInRow] : [];
@@ -69,6 +52,7 @@ export function usePicking(options: () => MemberPickerOptions) {
     const isCounted = Promise.all([next.begin(defaults), next.add(kept)]);
     picks.value = next;
     await isCounted;
+    return true;
   }
 
   /** People that were picked by hand stay picked for a new request that allows them. */
@@ -180,22 +164,31 @@ export function usePicking(options: () => MemberPickerOptions) {
     else await take(await admitted(members));
   }
 
+  async function toggleRow(node: TreeNode): Promise<void> {
+    const { type, record } = node.config;
+    if (type === NodeKind.currentConversation) await toggleMembers(store.currentConversationId as ConversationId);
+    else if (!record) return;
+    else if ("conversationId" in record) await toggleMembers(record.conversationId);
+    else if ("userId" in record) await togglePerson(record);
+    else await toggleDepartment(node, record);
+  }
+
+  /** Answers whether anybody was picked or taken out. */
+  async function changes(work: () => Promise<void>): Promise<boolean> {
+    const before = picks.value.list;
+    await work();
+    return picks.value.list !== before;
+  }
+
   return {
     picks,
     shown,
     isFixed,
-    isPicking: computed(() => running.value > 0),
 
-    /** Changes the tick of a row. */
-    toggle: (node: TreeNode) =>
-      pick(async () => {
-        const { type, record } = node.config;
-        if (type === NodeKind.currentConversation) await toggleMembers(store.currentConversationId as ConversationId);
-        else if (!record) return;
-        else if ("conversationId" in record) await toggleMembers(record.conversationId);
-        else if ("userId" in record) await togglePerson(record);
-        else await toggleDepartment(node, record);
-      }),
+    // Both change a tick, and are to be called in their turn.
+    toggleRow: (node: TreeNode): Promise<boolean> => changes(() => toggleRow(node)),
+    togglePerson: async (person: UserInRow): Promise<boolean> =>
+      isFixed(person.userId) || changes(() => togglePerson(person)),
 
     /** Large groups with people of the consumer messenger only accept those who have agreed. */
     needsConsent(): boolean {
@@ -207,17 +200,21 @@ export function usePicking(options: () => MemberPickerOptions) {
     remove: (record: ContactRecord) => picks.value.remove([nodeId(record)]),
 
     /** Picks everybody whose name is in this text. Answers the parts that are no names. */
-    pickNames: (userNames: string) =>
-      pick(async () => {
+    async pickNames(userNames: string): Promise<string | undefined> {
+      let rest: string | undefined;
+      await pick(async () => {
         const { code, data } = await requestInTime("conversation/findOptimumUsers", { userNames });
-        if (code !== 0 || data.matchUserIds.length === 0) return undefined;
+        if (code !== 0 || data.matchUserIds.length === 0) return false;
         const { matchUserIds, unMatchStings } = data;
         // A single name is left to the search, which shows the person.
-        if (matchUserIds.length === 1 && unMatchStings.length === 0) return undefined;
+        if (matchUserIds.length === 1 && unMatchStings.length === 0) return false;
         const isTaken = await take(await admitted(await userPool.getsByUserIdArr(matchUserIds, { arraytype: true })));
         // A refused list stays in the field, so that nobody has to type it again.
-        return isTaken ? unMatchStings.join(";") : undefined;
-      }),
+        if (isTaken) rest = unMatchStings.join(";");
+        return isTaken && !rest;
+      });
+      return rest;
+    },
   };
 }
 
