@@ -7,6 +7,15 @@ export function hasContent(file: string): boolean {
   return found?.isFile() === true && found.size > 0;
 }
 
+/** For files that may be missing: does nothing then. */
+export function ifThere(use: () => void): void {
+  try {
+    use();
+  } catch (error) {
+    if (!(error instanceof Error && "code" in error && error.code === "ENOENT")) throw error;
+  }
+}
+
 /** Whether this can be the name of one file or folder, and leads nowhere else. */
 export function isPlainName(name: string): boolean {
   return !["", ".", ".."].includes(name) && !/[/\0]/.test(name);

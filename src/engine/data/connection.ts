@@ -88,10 +88,7 @@ export function watchConnection(
   };
 }
 
-function identityOf(file: string): bigint | undefined {
-  try {
-    return statSync(file, { bigint: true }).ino;
-  } catch {
-    return undefined;
-  }
+/** Other clients know a file and its log by their paths. If one of them is another file, they do not see the changes. */
+function identityOf(file: string): string {
+  return [file, `${file}-wal`].map((part) => statSync(part, { bigint: true, throwIfNoEntry: false })?.ino).join();
 }

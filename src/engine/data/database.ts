@@ -1,8 +1,10 @@
-import { accessSync, constants, existsSync, mkdirSync } from "node:fs";
+import { accessSync, constants, mkdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { DatabaseSync, type DatabaseSyncOptions, type SQLInputValue, type StatementSync } from "node:sqlite";
 import { caseless } from "../../common/caseless.ts";
-import { namingFile, Troubled, troubleOf } from "../../common/trouble.ts";
+import { failureOf, namingFile, Troubled, troubleOf } from "../../common/trouble.ts";
+import { ifThere } from "../../fileSystem/places.ts";
+import { bringOwnLog, markAfter } from "./ownLog.ts";
 
 /**
  * Statements are templates: a `${value}` is bound to the statement and never becomes part of its text.
@@ -59,12 +61,14 @@ export function openDatabase(file: string, options: Options): Database {
   let connection: DatabaseSync | undefined;
   try {
     mkdirSync(dirname(file), { recursive: true });
-    if (existsSync(file)) accessSync(file, constants.W_OK); // else it opens for reading only, and each change fails
+    bringOwnLog(file);
+    // SQLite would open it for reading only, and each change would fail.
+    for (const part of [file, `${file}-wal`, `${file}-shm`]) ifThere(() => accessSync(part, constants.W_OK));
     connection = connect(file);
     return prepare(connection, options);
   } catch (error) {
     connection?.close(); // the garbage collector would close it later, and delete the log of the next connection
-    throw namingFile(file, error);
+    throw failureOf(error).path ? error : namingFile(file, error);
   }
 }
 
@@ -81,11 +85,20 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
   const exec = (sql: string) => ifOpen(connection).exec(sql);
   exec(`PRAGMA synchronous = ${synchronous}`);
 
+  const all = statements(connection);
+  const rowsChanged = () => all.row<{ count: number }>`SELECT total_changes() AS count`!.count;
+  const leaveMark = () => {
+    const last = all.row<{ application_id: number }>`PRAGMA application_id`!.application_id;
+    exec(`PRAGMA application_id = ${markAfter(last)}`);
+  };
+
   const transaction = <Result>(work: () => Result): Result => {
     exec("BEGIN IMMEDIATE");
     try {
+      const before = rowsChanged();
       const result = work();
       if (result instanceof Promise) throw new TypeError("A transaction cannot wait for a promise");
+      if (rowsChanged() !== before) leaveMark();
       exec("COMMIT");
       return result;
     } catch (error) {
@@ -102,7 +115,7 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
   const emptyLog = () => exec("PRAGMA wal_checkpoint(TRUNCATE)");
 
   const more = { transaction, setPatient, settle, emptyLog, close: () => close(connection) };
-  const database = { ...statements(connection), ...more };
+  const database = { ...all, ...more };
   if (versionOf(database) !== versions.length) {
     transaction(() => {
       // Another client may have been quicker.
@@ -112,6 +125,7 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
       for (const version of missing) exec(tablesOf(version));
       for (const version of missing) fillOf(version)?.(database);
       exec(`PRAGMA user_version = ${versions.length}`);
+      leaveMark(); // new tables do not count as changed rows
     });
   }
   return database;

@@ -1,0 +1,95 @@
+import { copyFileSync, mkdtempSync, readdirSync, renameSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type Database, openDatabase } from "./database.ts";
+import { isSound } from "./mending.ts";
+
+let folder: string;
+let file: string;
+let backup: string;
+
+const open = (path: string) =>
+  openDatabase(path, { versions: ["CREATE TABLE said (text TEXT)"], synchronous: "NORMAL" });
+
+function say(database: Database, from: number, to: number): void {
+  for (let count = from; count < to; count++) {
+    database.transaction(() => database.run`INSERT INTO said VALUES (${`${count} `.padEnd(900, "话")})`);
+  }
+}
+
+function use<Result>(path: string, work: (database: Database) => Result): Result {
+  const database = open(path);
+  try {
+    return work(database);
+  } finally {
+    database.close();
+  }
+}
+
+/** How many rows there are, if the file is sound. */
+const rowsIn = (path: string) =>
+  use(
+    path,
+    (database) => isSound(database) && database.row<{ count: number }>`SELECT count(*) AS count FROM said`?.count,
+  );
+
+/**
+ * Leaves the database as a power cut does: with a log beside it. Rows 0 to 99 are in the backup, rows up to 199 in the
+ * file alone, and later ones in its log.
+ */
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "kelvo-log-"));
+  [file, backup] = [join(folder, "organisation.db"), join(folder, "backup.db")];
+  const running = join(folder, "running.db");
+  use(running, (database) => say(database, 0, 100));
+  copyFileSync(running, backup);
+  use(running, (database) => {
+    say(database, 100, 200);
+    database.emptyLog();
+    say(database, 200, 300);
+    for (const part of ["", "-wal", "-shm"]) copyFileSync(running + part, file + part);
+  });
+});
+
+afterEach(() => rmSync(folder, { recursive: true }));
+
+test("after a crash nothing is missing", () => {
+  expect(rowsIn(file)).toBe(300);
+  expect(readdirSync(folder).filter((name) => name.includes("aside"))).toEqual([]);
+});
+
+test("a log that was moved into the file in part still belongs to it", () => {
+  const half = join(folder, "half.db");
+  use(file, (database) => {
+    say(database, 300, 350);
+    database.settle();
+    copyFileSync(file, half);
+    say(database, 350, 400);
+    copyFileSync(`${file}-wal`, `${half}-wal`);
+  });
+  expect(rowsIn(half)).toBe(400);
+});
+
+test.each([
+  ["moved", renameSync],
+  ["copied", copyFileSync],
+])("a backup that is %s to the place of a file after a crash stays as it is, and goes on", (_, put) => {
+  put(backup, file);
+  expect(rowsIn(file)).toBe(100);
+  use(file, (database) => say(database, 100, 110));
+  expect(rowsIn(file)).toBe(110);
+});
+
+test("a file that comes back after another one had its place has its own log again", () => {
+  const away = join(folder, "away.db");
+  renameSync(file, away);
+  expect(rowsIn(file)).toBe(0); // nobody was told that there was a file
+  use(file, (database) => {
+    say(database, 0, 5);
+    copyFileSync(`${file}-wal`, join(folder, "left"));
+  });
+  renameSync(join(folder, "left"), `${file}-wal`); // and this one crashes too
+  renameSync(away, file);
+  expect(rowsIn(file)).toBe(300);
+});

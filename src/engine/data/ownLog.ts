@@ -1,0 +1,116 @@
+import { closeSync, existsSync, openSync, readdirSync, readSync, renameSync, rmSync, statSync } from "node:fs";
+import { basename, dirname } from "node:path";
+import { DatabaseSync } from "node:sqlite";
+import { pathToFileURL } from "node:url";
+import { troubleOf } from "../../common/trouble.ts";
+import { freePlace, hasContent, ifThere, placeIn } from "../../fileSystem/places.ts";
+
+/**
+ * SQLite applies whatever write-ahead log lies beside a database. After a crash that is the log of the file that was
+ * there then, and it would destroy a backup that has taken its place. So each transaction leaves a mark in the header
+ * of the file: 16 random bits, preceded by those of the transaction before. By them a log knows the file that it
+ * continues. The header's field for it is the "application id", which nothing else uses.
+ */
+type Mark = number;
+
+const OWN_BITS = 0xffff;
+const MARK_AT = 68;
+
+const LOG_HEADER_BYTES = 32;
+const FRAME_HEADER_BYTES = 24;
+const LOOK_AGAIN_AFTER_MS = 100;
+
+export function markAfter(last: Mark): Mark {
+  const own = 1 + Math.floor(Math.random() * OWN_BITS); // files that have no mark yet have 0
+  return ((last & OWN_BITS) << 16) | own;
+}
+
+const follows = (mark: Mark, last: Mark): boolean => mark >>> 16 === (last & OWN_BITS);
+
+/**
+ * To be called before a database is opened. Sets a log aside that belongs to another file, and puts it back once that
+ * file is in its place again.
+ */
+export function bringOwnLog(file: string): void {
+  const log = `${file}-wal`;
+  // Other clients may remove a log at any moment, or bring it themselves.
+  ifThere(() => isForeign(log, file) && setAside(log, file));
+  if (existsSync(log) || !hasContent(file)) return;
+  const own = logsAside(log).find((aside) => hasContent(aside) && !isForeign(aside, file));
+  if (own) ifThere(() => renameSync(own, log));
+}
+
+function setAside(log: string, file: string): void {
+  const found = statSync(log).ino;
+  // Another client may be writing the first lines of it at this moment, or may set it aside itself.
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, LOOK_AGAIN_AFTER_MS);
+  if (!isForeign(log, file) || statSync(log).ino !== found) return;
+  renameSync(log, freePlace(`${log}.aside`));
+  rmSync(`${file}-shm`, { force: true }); // it is only an index of the log
+}
+
+function logsAside(log: string): string[] {
+  const folder = dirname(log);
+  const names = readdirSync(folder).filter((name) => name.startsWith(`${basename(log)}.aside`));
+  return names.map((name) => placeIn(folder, name));
+}
+
+/** SQLite would delete a log that lies beside no file, or beside an empty one. */
+function isForeign(log: string, file: string): boolean {
+  if (!hasContent(log)) return false;
+  if (!hasContent(file)) return true;
+  const before = markOf(file);
+  if (before === undefined || continues(log, before)) return false;
+  return markOf(file) === before; // else a client has just moved a part of the log into the file
+}
+
+/** The mark in the file itself, whatever its log says. A damaged file has none, and its log may repair it. */
+function markOf(file: string): Mark | undefined {
+  const address = pathToFileURL(file);
+  address.searchParams.set("immutable", "1");
+  let alone: DatabaseSync | undefined;
+  try {
+    // Read by SQLite, because closing the file in any other way would end the locks that this process has on it.
+    alone = new DatabaseSync(address, { readOnly: true });
+    return Number(alone.prepare("PRAGMA application_id").get()?.application_id);
+  } catch (error) {
+    if (troubleOf(error) === "damaged") return undefined;
+    throw error;
+  } finally {
+    alone?.close();
+  }
+}
+
+/**
+ * Whether the file is as it was before this log, or already has a part of it. A log without marks was written by an
+ * older client, and counts as the file's own.
+ */
+function continues(log: string, last: Mark): boolean {
+  let isFirst = true;
+  for (const mark of marksIn(log)) {
+    if (mark === last || (isFirst && follows(mark, last))) return true;
+    isFirst = false;
+  }
+  return isFirst;
+}
+
+/**
+ * The log is a row of changed pages, the first page of the file with its header among them. Pages that are left from an
+ * earlier use of the log do not have the two numbers that stand in the log's header.
+ */
+function* marksIn(log: string): Generator<Mark> {
+  const opened = openSync(log, "r");
+  try {
+    const header = Buffer.alloc(LOG_HEADER_BYTES);
+    readSync(opened, header, 0, header.length, 0);
+    const frameBytes = FRAME_HEADER_BYTES + header.readUInt32BE(8);
+    const frame = Buffer.alloc(FRAME_HEADER_BYTES + MARK_AT + 4);
+    const isThere = (at: number) =>
+      readSync(opened, frame, 0, frame.length, at) === frame.length && frame.compare(header, 16, 24, 8, 16) === 0;
+    for (let at = LOG_HEADER_BYTES; isThere(at); at += frameBytes) {
+      if (frame.readUInt32BE(0) === 1) yield frame.readInt32BE(FRAME_HEADER_BYTES + MARK_AT);
+    }
+  } finally {
+    closeSync(opened);
+  }
+}
