@@ -7,8 +7,19 @@ import type { ThumbnailSize } from "./thumbnails.ts";
 
 const [source, target, size] = process.argv.slice(2) as [string, string, ThumbnailSize];
 
-/** Larger pictures would not fit into memory. */
+/** Larger pictures take too long. */
 const MOST_PIXELS = 500_000_000;
+
+/**
+ * Most pictures are read line by line. Some are decoded as a whole, into up to twenty bytes for each pixel: a file of
+ * one kilobyte can take gigabytes. How many depends on its format and decoder, so they are measured.
+ */
+const MOST_MEMORY = 1024 ** 3;
+const MEASURED_EVERY_MS = 50;
+setInterval(() => {
+  // Any other end waits for the decoder.
+  if (process.memoryUsage.rss() > MOST_MEMORY) process.kill(process.pid, "SIGKILL");
+}, MEASURED_EVERY_MS).unref();
 
 const picture = sharp(source, { autoOrient: true, failOn: "error", limitInputPixels: MOST_PIXELS });
 const room = { fit: "inside", withoutEnlargement: true } as const;
