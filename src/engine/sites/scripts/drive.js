@@ -6,6 +6,8 @@ const field = editor?.elements.namedItem("text");
 const LOOKS_EVERY_MS = 2000;
 const PATIENCE_MS = 20_000;
 const SHORTEST_REST_MS = 100;
+/** Text that could not be kept for so long may be lost with the page. */
+const IN_DANGER_AFTER_MS = 2000;
 
 const { access, words } = document.querySelector("script[data-access]").dataset;
 const texts = JSON.parse(words);
@@ -131,16 +133,25 @@ const written = (what, text) => ({ do: what, text, version: editor.dataset.versi
 
 let isKept = true;
 let isKeeping = false;
+/** The time from which on there has been text that is nowhere but in this page. */
+let aloneSince;
+
+function nowKept(isWhole) {
+  isKept = isWhole;
+  aloneSince = isWhole ? undefined : performance.now();
+}
 
 async function keepNow() {
   if (isKept) return;
   isKept = true;
   const answer = await send(written("keep", textNow()));
-  if (!answer?.isDone) isKept = false;
+  if (answer?.isDone) nowKept(isKept);
+  else isKept = false;
 }
 
 async function keep() {
   isKept = false;
+  aloneSince ??= performance.now();
   if (isKeeping) return;
   isKeeping = true;
   while (!isKept) {
@@ -169,8 +180,8 @@ function save() {
     editor.dataset.version = version;
     // The person may have typed more meanwhile.
     const isWhole = textNow() === text;
-    if (isWhole) isKept = true;
-    else keep();
+    nowKept(isWhole);
+    if (!isWhole) keep();
     const others = [...new Set(overtaken.map(({ authorName }) => authorName))].join(t("、"));
     const kept = others && t("已保存。{a}刚才保存的内容没有丢失，可在历史版本中查看。", { a: others });
     say(kept || (isWhole ? t("已保存") : ""));
@@ -197,6 +208,9 @@ if (field || sheet?.querySelector("input")) {
     if (sheet) addRow();
     keep();
   });
+  addEventListener("beforeunload", (event) => {
+    if (performance.now() - aloneSince > IN_DANGER_AFTER_MS) event.preventDefault();
+  });
   addEventListener("pagehide", () => {
     isLeaving = true;
     nameNow();
@@ -222,7 +236,8 @@ if (field || sheet?.querySelector("input")) {
 const discussions = document.getElementById("discussions");
 
 async function look() {
-  const answer = await fetch(`/cgi-bin/disk/state${location.search}`).catch(() => {});
+  const signal = AbortSignal.timeout(PATIENCE_MS);
+  const answer = await fetch(`/cgi-bin/disk/state${location.search}`, { signal }).catch(() => {});
   const now = await answer?.json().catch(() => {});
   if (now && now.access !== access) {
     await inTurn(keepNow);
