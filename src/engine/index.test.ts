@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Worker } from "node:worker_threads";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { EngineLibrary } from "../bridge/native.ts";
@@ -216,4 +217,26 @@ test("when the engine's thread is lost, no page waits for ever", async () => {
 
   expect((await waiting).code).toBe(4);
   expect((await ask(engine, "features/getValue", { key: "" })).code).toBe(4);
+});
+
+test("an engine that rests is in nobody's way, and goes on afterwards", async () => {
+  const engine = open();
+  expect(engine.initKelvoSDK("{}")).toBe(0);
+  const asked = await ask(engine, "profile/replaceAdminIpOrDomain", { url: "http://server.invalid/eula" });
+  const { url } = JSON.parse(asked.data ?? "");
+  const isServed = () =>
+    fetch(url).then(
+      ({ ok }) => ok,
+      () => false,
+    );
+  expect(await isServed()).toBe(true);
+
+  const goOn = await engine.rest();
+  const answer = ask(engine, "profile/IsCurrentUserLogin");
+  expect(await isServed()).toBe(false);
+  expect(await Promise.race([answer, sleep(200, "nothing")])).toBe("nothing");
+  goOn();
+
+  expect(await answer).toMatchObject({ code: 0 });
+  await vi.waitFor(async () => expect(await isServed()).toBe(true), { timeout: 10_000 });
 });

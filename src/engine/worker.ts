@@ -23,7 +23,14 @@ import { renewLoginCode } from "./profile/phone.ts";
 import { restoreServer } from "./profile/server.ts";
 import { newSession } from "./profile/session.ts";
 import { openSites } from "./sites/sites.ts";
-import { type EngineMessage, type EngineThreadData, type HostMessage, type OpenOutcome, wakeHost } from "./thread.ts";
+import {
+  type EngineMessage,
+  type EngineThreadData,
+  type HostMessage,
+  type OpenOutcome,
+  REST,
+  wakeHost,
+} from "./thread.ts";
 import { timedWorks } from "./timedWorks.ts";
 import { keepTime } from "./timekeeping.ts";
 import { obeyTrialOrders } from "./trial.ts";
@@ -40,6 +47,7 @@ const FILLED_WITHIN_MS = 1000;
 const log = openLog(join(dataDir, "log"));
 let answer: Answer = answerWith(debug, { log });
 let follower: Follower | undefined;
+let letGo = () => {};
 let heedFailure: (error: unknown) => void = () => {};
 
 host.on("message", async (message: HostMessage) => {
@@ -51,6 +59,8 @@ host.on("message", async (message: HostMessage) => {
       return wakeHost(opened, "answered");
     case "listen":
       return follower?.start();
+    case "rest":
+      return rest(message.state);
   }
 });
 
@@ -121,6 +131,14 @@ function hasLostOrganisation(installation: Installation): boolean {
   return isEmptied(organisationFile);
 }
 
+/** No transaction is open while a message is handled, so none stays open meanwhile. */
+function rest(state: Int32Array): void {
+  letGo();
+  Atomics.compareExchange(state, 0, REST.wanted, REST.begun);
+  Atomics.notify(state, 0);
+  Atomics.wait(state, 0, REST.begun);
+}
+
 function openAgain(startRecordText: string): void {
   const { failure } = open(startRecordText);
   if (failure) throw new Error(failure.reason);
@@ -148,6 +166,7 @@ function openStores(version: string, installation: Installation): Context {
     tellReplaced: () => push({ eventName: "storage/organisationReplaced", eventData: {} }),
   });
   const sites = openSites(organisation, log);
+  letGo = sites.letGo;
   const context: Context = {
     log,
     dataDir,

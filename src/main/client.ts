@@ -55,6 +55,12 @@ export async function startClient(options: StartOptions, { instance, engine, she
   };
   shell.lost.then((failure) => (failure ? giveUp(failure) : quitApp()));
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quitApp);
+  // The client is suspended in its terminal.
+  process.on("SIGTSTP", async () => {
+    const goOn = await engine.rest();
+    process.kill(process.pid, "SIGSTOP");
+    goOn();
+  });
   process.on("uncaughtException", (error) => log(`[uncaughtException]${JSON.stringify(error.stack)}`));
   process.on("unhandledRejection", (reason) => log(`[unhandledRejection]${reason}`));
 

@@ -12,6 +12,8 @@ import { newPort } from "./tables.ts";
 export interface Sites {
   /** The port of the sites, where only clients of this organisation answer. The first call makes this client one. */
   port(): Promise<number>;
+  /** Leaves the sites to other clients. Serves them again when nobody else does. */
+  letGo(): void;
   close(): void;
 }
 
@@ -46,7 +48,7 @@ export function openSites(organisation: Organisation, log: Log): Sites {
     known.sockets = sockets;
     known.stops.push(stop);
     served.set(`${site}:${port}`, known);
-    if (isClosed) stopAll();
+    if (isClosed) letGo();
     return true;
   }
 
@@ -100,7 +102,7 @@ export function openSites(organisation: Organisation, log: Log): Sites {
     if (!isClosed) watch = setTimeout(look, LOOK_EVERY_MS).unref();
   }
 
-  function stopAll(): void {
+  function letGo(): void {
     for (const stop of [...served.values()].flatMap(({ stops }) => stops)) stop();
     served.clear();
   }
@@ -116,10 +118,11 @@ export function openSites(organisation: Organisation, log: Log): Sites {
       watch ??= setTimeout(look, LOOK_EVERY_MS).unref();
       return found;
     },
+    letGo,
     close() {
       isClosed = true;
       clearTimeout(watch);
-      stopAll();
+      letGo();
     },
   };
 }
