@@ -13,6 +13,17 @@ interface Known {
 
 export type Targets = Awaited<ReturnType<typeof followTargets>>;
 
+/**
+ * The kinds of targets that are followed. Service workers are left out: the browser never ends one that a debugger is
+ * attached to, so it would go on after its page has closed. The first two are left out by default.
+ */
+const FOLLOWED = [
+  { type: "browser", exclude: true },
+  { type: "tab", exclude: true },
+  { type: "service_worker", exclude: true },
+  {},
+];
+
 /** Stops each new page and frame before it runs anything, until it is prepared. */
 export async function followTargets(devtools: DevTools, equip: Equip, gone: (session: string) => void) {
   const known = new Map<string, Known>();
@@ -49,7 +60,11 @@ export async function followTargets(devtools: DevTools, equip: Equip, gone: (ses
 
   const hold = (session?: string) =>
     devtools
-      .send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }, session)
+      .send(
+        "Target.setAutoAttach",
+        { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: FOLLOWED },
+        session,
+      )
       .catch(() => {}); // the page has gone meanwhile
   await hold();
 
