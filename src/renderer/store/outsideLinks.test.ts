@@ -6,6 +6,7 @@ import { ipcSend } from "../../bridge/pageHelpers.ts";
 import { openOrganisation } from "../../engine/data/organisation.ts";
 import { type Client, createOrganisation } from "../../engine/testing/client.ts";
 import { type AppContext, appHelper } from "../lib/appHelper.ts";
+import { askedChat } from "./askedChat.ts";
 import { useUser } from "./modules/User.ts";
 import { followLink } from "./outsideLinks.ts";
 import { checkAndOpenMultiVoip, checkAndOpenVoip } from "./voipUtil.ts";
@@ -49,9 +50,18 @@ beforeEach(() => {
 /** The conversation to open, or the reason why there is none. */
 const found = () => vi.mocked(ipcSend).mock.calls.filter(([name]) => name === "resetCurrentConversation");
 
-test("people who have no chat yet get one, and the same one the next time", async () => {
-  const link = "dezaziduze://message?userid=chenzhiyuan;zhouruotong";
-  await followLink(link);
+test("people who have no chat yet get one if the person agrees, and the same one the next time", async () => {
+  const link = "dezaziduze://message?userid=chenzhiyuan;zhouruotong;gaoyuanhang";
+  const followed = followLink(link);
+  await vi.waitFor(() => expect(askedChat.value?.chat).toMatchObject({ title: "创建群聊", topInfo: "4" }));
+  askedChat.value?.answer(false);
+  await followed;
+  expect(found()).toEqual([]);
+
+  const again = followLink(link);
+  await vi.waitFor(() => expect(askedChat.value).toBeDefined());
+  askedChat.value?.answer(true);
+  await again;
   await followLink(link);
   const [[, first] = [], [, second] = []] = found();
   expect(first).toEqual({ conversationId: expect.stringMatching(/^R:/) });

@@ -8,6 +8,7 @@ import { ask } from "../lib/appHelper.ts";
 import { Event } from "../lib/event.ts";
 import { requestInTime } from "../lib/requestInTime.ts";
 import { t } from "../lib/translator.ts";
+import { agreesToChat, newChat } from "./askedChat.ts";
 import { useMessage } from "./modules/Message.ts";
 import { checkAndOpenMultiVoip, checkAndOpenVoip } from "./voipUtil.ts";
 
@@ -70,7 +71,7 @@ async function known(id: ConversationId): Promise<Found> {
   return conversation ? { conversationId: id } : { err: 1, msg: t("找不到当前会话") };
 }
 
-/** Nothing if there is no conversation and the person has already been told why. */
+/** Nothing if there is no conversation and the person knows why. */
 async function chatWith(names: string[], given: Parameters): Promise<Found | undefined> {
   const asked = { userIds: names, ...application(given) };
   const exchanged = await requestInTime("profile/exchangeUserId2VidHasCorp", asked);
@@ -82,7 +83,10 @@ async function chatWith(names: string[], given: Parameters): Promise<Found | und
   const { code, data } = await requestInTime("conversation/canOpenConversation", { userIds: people });
   if (code === 0 && data.conversationId) return known(data.conversationId);
   if (code !== MUST_BE_CREATED) return failure(code, t("打开会话失败"));
-  const made = await useMessage().createConversation({ userIds: data.userIdList ?? people, jumpTo: false });
+  const members = data.userIdList ?? people;
+  // Any program and any web page can open such a link, so nobody gets into a group by it without the person's will.
+  if (!(await agreesToChat(await newChat(members)))) return undefined;
+  const made = await useMessage().createConversation({ userIds: members, jumpTo: false });
   return made ? { conversationId: made.conversationId } : undefined;
 }
 

@@ -8,12 +8,11 @@ import { getConvName } from "../../../lib/conversation/conversationNames.ts";
 import { ipcGetConversationById } from "../../../lib/conversation/requests.ts";
 import { getChatMaxCount } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
-import { userPool } from "../../../lib/userPool.ts";
-import { useUser } from "../../../store/modules/User.ts";
+import { type ChatToOpen, newChat } from "../../../store/askedChat.ts";
 import { failed, ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
 import { textOf } from "./fields.ts";
 import { idsIn, peopleCalled } from "./people.ts";
-import { askToOpen, type ChatToOpen } from "./questions.ts";
+import { askToOpen } from "./questions.ts";
 import { linkIn } from "./sharingApis.ts";
 
 const refused = () => failed(undefined, { error: 3 });
@@ -72,21 +71,6 @@ async function membersFor({ userIds, externalUserIds }: ScriptCall["params"], ag
   if (userList.length > 0) return (await agrees({ message })) ? userList : [];
   await ask({ type: "info", title: t("提示"), message, buttons: [t("取消")] });
   return [];
-}
-
-async function newChat(members: UserId[], isHasMsg: boolean): Promise<ChatToOpen> {
-  const [first, ...others] = members;
-  if (others.length > 0) {
-    const title = isHasMsg ? t("创建群聊并发送链接") : t("创建群聊");
-    // The page may have named the signed-in person too.
-    const userIds = [...new Set([useUser().currUserInfo.userId!, ...members])];
-    return { title, topInfo: String(userIds.length), userIds };
-  }
-  const a = (await userPool.getByUserId(first!))?.name ?? "";
-  const [title, topInfo] = isHasMsg
-    ? [t("发送给"), t("发送给：{a}", { a })]
-    : [t("打开会话"), t("打开与 {a} 的会话", { a })];
-  return { title, topInfo, userIds: members };
 }
 
 const knownChat = (conv: ConversationRecord, isHasMsg: boolean): ChatToOpen => ({

@@ -1,17 +1,6 @@
-import type { ConversationRecord } from "../../../../bridge/conversation.ts";
-import type { UserId } from "../../../../bridge/ids.ts";
 import type { MemberPickerOptions, MemberPickerResult } from "../../../../bridge/selectors.ts";
+import type { ChatToOpen } from "../../../store/askedChat.ts";
 import type { ScriptCall, ScriptHost } from "./api.ts";
-
-/** The contents of `OpenChatDialog`. */
-export interface ChatToOpen {
-  title: string;
-  topInfo: string;
-  userIds?: readonly UserId[];
-  conv?: ConversationRecord;
-  isHasMsg?: boolean;
-  msgInfo?: string;
-}
 
 /**
  * A question that is shown over a page. It disappears with the page, or when the next one comes; then the page gets no
