@@ -52,6 +52,8 @@ export interface App extends Client {
 export const MARK = "KELVO_TEST_DATA";
 /** Prepares a window and the page of the menus in advance, as in normal use. Other tests do without them. */
 export const WITH_RESERVE = { env: { KELVO_RESERVE: undefined } };
+/** The loopback addresses at which tests serve foreign sites. Clients refuse all others, except for their own sites. */
+const STRANGERS = "127.0.0.9,127.0.0.10";
 const ENDED_WITHIN_MS = 30_000;
 /** How long processes may run after the host has ended. */
 const GONE_WITHIN_MS = 10_000;
@@ -151,7 +153,7 @@ export async function startClient(options: AppOptions = {}): Promise<Client> {
     {
       stdio: ["ignore", "pipe", "pipe"],
       // The client keeps its compiled code beside its build, as without a test.
-      env: { ...process.env, NODE_COMPILE_CACHE: undefined, ...env, [MARK]: dataDir },
+      env: { ...process.env, NODE_COMPILE_CACHE: undefined, KELVO_STRANGERS: STRANGERS, ...env, [MARK]: dataDir },
     },
   );
   const ended = once(host, "exit").then(([code]) => code);

@@ -4,7 +4,6 @@
 import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openForReading } from "../src/engine/data/database.ts";
 import { policy } from "../src/engine/profile/policies.ts";
@@ -14,14 +13,13 @@ import { organisationIn, startAgain } from "./app.ts";
 import { callWindow, hangUp } from "./calling.ts";
 import { LIN } from "./chatting.ts";
 import { theWindow } from "./childWindows.ts";
-import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { tab } from "./frame.ts";
-import { click, press } from "./input.ts";
+import { press } from "./input.ts";
 import { listeningBrowser, program } from "./programs.ts";
 import { dialogPage } from "./signIn.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
+import { clickIn, show } from "./tabPages.ts";
 import { type TalkingSite, talkingSite } from "./talkingSite.ts";
 import { draw } from "./written.ts";
 
@@ -87,32 +85,6 @@ async function mayCall(site: TalkingSite, path: string): Promise<string[]> {
     checkResult: Record<string, boolean>;
   };
   return Object.keys(checkResult).filter((name) => checkResult[name]);
-}
-
-/** Opens the address in a tab of the workbench. */
-async function show(page: Page, url: string): Promise<void> {
-  await tab(page, "工作台").click();
-  await page.getByRole("tablist").waitFor();
-  await page.evaluate((url) => {
-    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
-    const store = config.globalProperties.$pinia._s.get("Workbench");
-    store.setCurrTag({ type: store.currentWorkbench, tag: { tagId: url, homeUrl: url, name: "App" } });
-  }, url);
-}
-
-/**
- * Clicks into the page in the tab, which then has the keyboard focus. It takes no clicks before it has been painted.
- */
-async function clickIn(page: Page, site: TalkingSite, path: string): Promise<void> {
-  await site.run(path, "new Promise((seen) => requestAnimationFrame(() => setTimeout(seen, 50)))");
-  const place = (await page.locator(".web-view:not(.hidden)").boundingBox())!;
-  const { bounds } = (await listWindows()).find(({ title }) => title === "Kelvo")!;
-  await site.run(
-    path,
-    "void (clicked = new Promise((heard) => addEventListener('click', () => heard(), { once: true })))",
-  );
-  await click({ x: bounds.x + place.x + place.width / 2, y: bounds.y + place.y + place.height / 2 });
-  await site.run(path, "clicked");
 }
 
 /** Makes a picture, and a file dialog in which the person always chooses it. */

@@ -42,12 +42,12 @@ async function site(pages: Record<string, string | Answer>): Promise<string> {
     if (isEndless) response.write(body);
     else response.end(body);
   });
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.2", resolve));
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.9", resolve));
   onTestFinished(() => {
     server.closeAllConnections();
     server.close();
   });
-  return `http://127.0.0.2:${(server.address() as AddressInfo).port}`;
+  return `http://127.0.0.9:${(server.address() as AddressInfo).port}`;
 }
 
 /** Opens these addresses in views of a client's window and shows the first one. */
@@ -213,7 +213,7 @@ test("a page posts into a new window, which the client opens; other programs' ad
   await expect.poll(() => told(page)).toContainEqual(["committed", `${shop}/mail`]);
   await painted(page);
   await click(MIDDLE);
-  await expect.poll(() => told(page)).toContainEqual(["willNavigate", "mailto:lin@example.com", true]);
+  await expect.poll(() => told(page)).toContainEqual(["willNavigate", "mailto:lin@example.com", true, shop]);
   expect(await run(page, "location.pathname")).toBe("/mail");
 });
 
@@ -293,9 +293,9 @@ test("the browser's developer tools show in a window of their own until they are
 
 test("a page that cannot be had says why, and another one takes its place", async () => {
   const there = await site({ "/": "<title>There</title>" });
-  const page = await openViews("http://127.0.0.2:1/");
+  const page = await openViews("http://127.0.0.9:1/");
   const failure = (name: string, url: string) => ["loadFailed", { name, url }];
-  await expect.poll(() => told(page)).toContainEqual(failure("ERR_UNSAFE_PORT", "http://127.0.0.2:1/"));
+  await expect.poll(() => told(page)).toContainEqual(failure("ERR_UNSAFE_PORT", "http://127.0.0.9:1/"));
   await page.evaluate(() => webView.views[0]?.load("http://nowhere.invalid/"));
   await expect.poll(() => told(page)).toContainEqual(failure("ERR_NAME_NOT_RESOLVED", "http://nowhere.invalid/"));
   await page.evaluate((url) => webView.views[0]?.load(url), `${there}/`);
@@ -465,6 +465,8 @@ test("a page reaches neither this machine nor the client, and opens nothing by i
   await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
   const failure = /TypeError|NotAllowedError/;
   const names = ["localhost", "127.0.0.1", "[::ffff:7f00:1]", hostname()].map((name) => `http://${name}:${port}/`);
+  // Another user of the machine would get the cookies that the drive has set at this address.
+  const neighbour = await siteAt({ "/": "secret" }, 0, "127.0.0.8");
   for (const address of [
     ...names,
     "https://app.invalid/index.html",
@@ -490,11 +492,11 @@ test("a page reaches neither this machine nor the client, and opens nothing by i
   const questions = async () => (await told(page)).filter(([name]) => name === "willNavigate" || name === "message");
   await expect.poll(questions).toHaveLength(2); // one for the first address and one for the click
 
-  for (const address of names) {
+  for (const address of [...names, `${neighbour.origin}/`]) {
     await page.evaluate((url) => webView.views[0]?.load(url), address);
     await expect.poll(() => told(page)).toContainEqual(["loadFailed", expect.objectContaining({ url: address })]);
   }
-  expect(local.asked).toEqual([]);
+  expect([...local.asked, ...neighbour.asked]).toEqual([]);
 });
 
 test.for([

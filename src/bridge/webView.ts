@@ -31,6 +31,8 @@ export interface CoveringPart extends Bounds {
 export interface WebViewPlace {
   bounds: Bounds;
   isShown: boolean;
+  /** Whether the person can see it. A shown view of a hidden or minimised window is not in sight. */
+  isInSight: boolean;
   /** In the same units as `bounds`. */
   covered: CoveringPart[];
   /** A dialog is open, so the view gets no clicks. */
@@ -171,6 +173,8 @@ export interface WebFrameMessage extends FramePlace {
   isPage: boolean;
   /** How often the person had clicked or typed in the view by then. */
   uses: number;
+  /** Whether some of that was in the page that is shown now. */
+  isUsed: boolean;
 }
 
 /** Events of a view. */
@@ -188,8 +192,11 @@ export interface WebViewEvents {
   titleChanged: [title: string];
   faviconChanged: [urls: string[]];
   newWindow: [wanted: NewWebWindow];
-  /** The page leads to an address that belongs to another program, such as one for mail. The page stays. */
-  willNavigate: [url: string, isPage: boolean];
+  /**
+   * The page, or a frame in it, leads to an address that belongs to another program, such as one for mail. The page
+   * stays. `origin` is the site that wants it.
+   */
+  willNavigate: [url: string, isPage: boolean, origin: string];
   message: [message: WebFrameMessage];
   downloadChanged: [download: WebDownload];
   /** A part of the page wants to fill the screen, or no longer. */
@@ -248,8 +255,11 @@ export interface MovedPage {
   rights: WebPageRights;
 }
 
-/** Uses that need a permission. The organisation's sites have it, for others the person is asked. */
-export type WebUse = "clipboard-read" | "calls" | "programs";
+/**
+ * Uses that need a permission. The organisation's sites have it, for others the person is asked. Nobody is asked for
+ * "unbidden": to act without a click in the page, which other sites may not do.
+ */
+export type WebUse = "clipboard-read" | "calls" | "programs" | "unbidden";
 
 export interface WebViewRequests {
   open_web_view: { args: [options: WebViewOptions]; answer: WebViewId };

@@ -14,6 +14,7 @@ import type { XWindow } from "./xConnection.ts";
 const PORTAL = "org.freedesktop.portal.Desktop";
 const PORTAL_PATH = "/org/freedesktop/portal/desktop";
 const FILE_CHOOSER = "org.freedesktop.portal.FileChooser";
+const REQUEST = "org.freedesktop.portal.Request";
 const CHOSEN = 0;
 const TURNED_DOWN = 1;
 const GLOB = 0;
@@ -27,7 +28,8 @@ let lastFolder = homedir();
 /** Opens the desktop's file dialog in front of the window `parent`. The result is empty when the person cancels it. */
 export async function askForFiles(question: FileQuestion, parent: XWindow): Promise<string[]> {
   const { kind, title = i18n.t(TITLES[kind]), path = "", multiple = false, filters = [] } = question;
-  const asked = { kind, title, path: resolve(lastFolder, path), multiple, filters };
+  const { signal = new AbortController().signal } = question;
+  const asked = { kind, title, path: resolve(lastFolder, path), multiple, filters, signal };
   const bus = await openBus("session");
   const chosen = await (bus && (await hasFileChooser(bus)) ? askPortal(bus, asked, parent) : askZenity(asked, parent));
   if (chosen[0]) lastFolder = kind === "folder" ? chosen[0] : dirname(chosen[0]);
@@ -51,7 +53,7 @@ async function hasFileChooser(bus: DesktopBus): Promise<boolean> {
 
 async function askPortal(bus: DesktopBus, question: Required<FileQuestion>, parent: XWindow): Promise<string[]> {
   const { Variant } = await import("dbus-next");
-  const { kind, title, multiple, path, filters } = question;
+  const { kind, title, multiple, path, filters, signal } = question;
   const folder = kind === "save" ? dirname(path) : path;
   const options = {
     multiple: new Variant("b", multiple),
@@ -70,14 +72,16 @@ async function askPortal(bus: DesktopBus, question: Required<FileQuestion>, pare
   // beginning.
   const answers = new Map<string, unknown[]>();
   const { promise, resolve } = Promise.withResolvers<unknown[]>();
+  const close = () => {
+    const wanted = { path: String(request), interface: REQUEST, member: "Close" };
+    bus.call({ destination: PORTAL, ...wanted }).catch(() => {}); // it may have been answered meanwhile
+    resolve([TURNED_DOWN, {}]); // the portal does not report this itself
+  };
   let request: unknown;
-  const stop = await bus.listen(
-    { sender: PORTAL, interface: "org.freedesktop.portal.Request", member: "Response" },
-    ({ path, body }) => {
-      answers.set(path, body);
-      if (path === request) resolve(body);
-    },
-  );
+  const stop = await bus.listen({ sender: PORTAL, interface: REQUEST, member: "Response" }, ({ path, body }) => {
+    answers.set(path, body);
+    if (path === request) resolve(body);
+  });
   try {
     [request] = await bus.call({
       destination: PORTAL,
@@ -87,10 +91,13 @@ async function askPortal(bus: DesktopBus, question: Required<FileQuestion>, pare
       signature: "ssa{sv}",
       body: [`x11:${parent.toString(16)}`, title, options],
     });
+    if (signal.aborted) close();
+    else signal.addEventListener("abort", close);
     const [outcome, results] = (answers.get(String(request)) ?? (await promise)) as PortalAnswer;
     return outcome === CHOSEN ? (results.uris?.value ?? []).map((uri) => fileURLToPath(uri)) : [];
   } finally {
     stop();
+    signal.removeEventListener("abort", close);
   }
 }
 
@@ -98,8 +105,8 @@ async function askPortal(bus: DesktopBus, question: Required<FileQuestion>, pare
 const BETWEEN_PATHS = "//";
 
 async function askZenity(question: Required<FileQuestion>, parent: XWindow): Promise<string[]> {
-  const { kind, title, multiple, path, filters } = question;
-  const chosen = await zenity(parent, [
+  const { kind, title, multiple, path, filters, signal } = question;
+  const args = [
     "--file-selection",
     `--title=${title}`,
     `--filename=${kind === "save" ? path : `${path}/`}`,
@@ -108,7 +115,8 @@ async function askZenity(question: Required<FileQuestion>, parent: XWindow): Pro
     ...(kind === "folder" ? ["--directory"] : []),
     ...(kind === "save" ? ["--save", "--confirm-overwrite"] : []),
     ...filters.map((filter) => `--file-filter=${filter.name} | ${patterns(filter).join(" ")}`),
-  ]);
+  ];
+  const chosen = await zenity(parent, args, signal);
   return chosen ? chosen.split(BETWEEN_PATHS) : [];
 }
 
@@ -139,7 +147,8 @@ export function showLastWords(title: string, message: string): void {
 }
 
 /** Runs Zenity and returns its output without the final line break. */
-async function zenity(parent: XWindow, args: string[]): Promise<string> {
+async function zenity(parent: XWindow, args: string[], signal?: AbortSignal): Promise<string> {
+  if (signal?.aborted) return "";
   const dialog = spawn("zenity", [`--attach=${parent}`, "--modal", ...args], {
     stdio: ["ignore", "pipe", "ignore"],
     // A Wayland window could not be attached to ours and might open behind it.
@@ -147,9 +156,12 @@ async function zenity(parent: XWindow, args: string[]): Promise<string> {
   });
   const end = () => dialog.kill();
   process.once("exit", end); // the dialog closes with the client
-  const [output, [code]] = await Promise.all([text(dialog.stdout), once(dialog, "close")]).finally(() =>
-    process.off("exit", end),
-  );
+  signal?.addEventListener("abort", end);
+  const [output, [code]] = await Promise.all([text(dialog.stdout), once(dialog, "close")]).finally(() => {
+    process.off("exit", end);
+    signal?.removeEventListener("abort", end);
+  });
+  if (signal?.aborted) return "";
   if (code !== CHOSEN && code !== TURNED_DOWN) throw new Error(`zenity has failed with ${code}`);
   return output.replace(/\n$/, "");
 }

@@ -151,6 +151,8 @@ export interface FileQuestion {
    */
   path?: string;
   filters?: FileFilter[];
+  /** Closes the dialog, as if the person had cancelled it. */
+  signal?: AbortSignal;
 }
 
 /** The desktop's own dialogs, in front of one of our windows. They reject if the desktop has none. */

@@ -61,6 +61,11 @@ export interface ShellWebSession {
    * unchanged.
    */
   serve(judges: WebJudges): void;
+  /**
+   * Resolves when the person can see the view, with false if it closes before that. A question of a page waits for
+   * this.
+   */
+  inSight(view: WebViewId): Promise<boolean>;
   setProxy(proxy: WebProxy): Promise<void>;
   setCookies(cookies: readonly WebCookie[]): Promise<void>;
   /** Removes everything that sites have stored. */
@@ -86,6 +91,8 @@ export interface WebJudges {
    * none.
    */
   proxyAccount(origin: string): Promise<ProxyAccount | undefined>;
+  /** Whether this address of the machine itself belongs to one of the organisation's sites. */
+  isOwnSite(url: string): Promise<boolean>;
   mayUse(wish: WebWish): Promise<boolean>;
   /** Called when the view shows another site or is closed. */
   visitEnded(view: WebViewId): void;

@@ -1,6 +1,6 @@
 import type { WebUse, WebViewId } from "../../bridge/webView.ts";
 import { i18n } from "../../common/translator.ts";
-import type { WebPermission, WebWish } from "../../shell/webSession.ts";
+import type { ShellWebSession, WebPermission, WebWish } from "../../shell/webSession.ts";
 import type { AskInWindow } from "../dialogWindow.ts";
 
 type Use = WebPermission | WebUse;
@@ -28,16 +28,35 @@ interface Surroundings {
   /** Whether the site belongs to the organisation or to one of its applications. */
   isTrusted(origin: string): Promise<boolean>;
   ask: AskInWindow;
+  inSight: ShellWebSession["inSight"];
 }
 
 /** Decides which permissions a site gets. The person is asked once for each visit. */
-export function createPagePermissions({ isTrusted, ask }: Surroundings) {
+export function createPagePermissions({ isTrusted, ask, inSight }: Surroundings) {
   const answers = new Map<WebViewId, Map<string, Promise<boolean>>>();
 
   /** Refusals in a row for each view, whichever sites it has shown. */
   const refusals = new Map<WebViewId, number>();
+  /** The latest question of each view. The next one waits for it. */
+  const questions = new Map<WebViewId, Promise<unknown>>();
 
-  async function askPerson({ window, origin, view }: WebWish, permissions: Use[]): Promise<boolean> {
+  /** Asks when the person can see the page. Nobody is asked for a page that has been left by then. */
+  async function askPerson(wish: WebWish, permissions: Use[]): Promise<boolean> {
+    const { view } = wish;
+    const visit = answers.get(view);
+    const previous = questions.get(view);
+    const answered = (async () => {
+      await previous;
+      return (await inSight(view)) && answers.get(view) === visit && askNow(wish, permissions);
+    })();
+    questions.set(
+      view,
+      answered.catch(() => {}),
+    );
+    return answered;
+  }
+
+  async function askNow({ window, origin, view }: WebWish, permissions: Use[]): Promise<boolean> {
     const refused = refusals.get(view) ?? 0;
     if (refused >= MOST_REFUSALS) return false;
     const site = URL.parse(origin)?.host ?? origin;

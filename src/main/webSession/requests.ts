@@ -61,7 +61,13 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, log }: S
     return from?.protocol.startsWith("http") ? `${from.origin}/` : undefined;
   }
 
-  return async (request: WebRequest): Promise<WebVerdict> => {
+  /** All sites of the organisation have the same port, each on a loopback address of its own. */
+  async function isOwnSite(url: string): Promise<boolean> {
+    const { hostname, port } = new URL(url);
+    return hostname.startsWith("127.") && port === new URL(await realAddress(`http://${SERVER_PLACEHOLDER}/`)).port;
+  }
+
+  async function judge(request: WebRequest): Promise<WebVerdict> {
     const { url, kind, headers } = request;
     if (kind === "script") {
       const own = await realAddress(`http://${SERVER_PLACEHOLDER}${SCRIPT_SDK_PATH}`);
@@ -82,5 +88,7 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, log }: S
     const referer = refererFor(request);
     if (referer) changed.Referer = referer;
     return { kind: "goOn", headers: changed };
-  };
+  }
+
+  return { judge, isOwnSite };
 }

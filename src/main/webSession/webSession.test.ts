@@ -47,6 +47,7 @@ function start(answers: Record<string, unknown> = {}) {
     setProxy: vi.fn(async () => {}),
     setCookies: async (set: readonly WebCookie[]) => void cookies.push(...set),
     clear: vi.fn(async () => {}),
+    inSight: vi.fn(async () => true),
   };
   const ask = vi.fn(async () => ({ index: 0 }));
   const table = createRequestTable();
@@ -203,4 +204,34 @@ test("the organisation's sites use camera and place, others when the person agre
     expect(await mayUse(stranger)).toBe(false);
   }
   expect(ask).toHaveBeenCalledTimes(7);
+});
+
+test("a page asks when it is in sight, one question after the other, and not after it was left", async () => {
+  const { judges, ask, session } = start();
+  const mayUse = (origin: string) => judges.mayUse({ window, view: 1, origin, permissions: ["camera"] });
+  const seen = Promise.withResolvers<boolean>();
+  session.inSight.mockReturnValue(seen.promise);
+  const answer = Promise.withResolvers<{ index: number }>();
+  ask.mockReturnValueOnce(answer.promise);
+  const first = mayUse("https://a.example");
+  const second = mayUse("https://b.example");
+  await new Promise((later) => setTimeout(later));
+  expect(ask).not.toHaveBeenCalled();
+  seen.resolve(true);
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(1));
+  judges.visitEnded(1);
+  answer.resolve({ index: 0 });
+  expect([await first, await second]).toEqual([true, false]);
+  expect(ask).toHaveBeenCalledTimes(1);
+});
+
+test("only the organisation's own port of this machine is one of its sites", async () => {
+  const { judges } = start();
+  const found = [
+    "http://127.0.0.8:9000/a",
+    "http://127.0.0.4:9001/",
+    "http://localhost:9000/",
+    "http://128.0.0.4:9000/",
+  ];
+  expect(await Promise.all(found.map(judges.isOwnSite))).toEqual([true, false, false, false]);
 });

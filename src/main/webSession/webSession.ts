@@ -23,9 +23,9 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
   const tickets = new Tickets(invoke);
   bridge.heed("workbench/replaceUrl", ({ userId }, answer) => tickets.keep(userId, answer));
 
-  const judge = createJudge({ invoke, tickets, setCookies: session.setCookies, openOutside: openExternal, log });
+  const judges = createJudge({ invoke, tickets, setCookies: session.setCookies, openOutside: openExternal, log });
   const permissions = createPagePermissions({
-    ask,
+    ...{ ask, inSight: session.inSight },
     async isTrusted(origin) {
       if (tickets.isOwn(origin)) return true;
       const { code, data } = await invoke("workbench/getWorkbenchApps");
@@ -45,7 +45,7 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
   bridge.heed("setting/getProxyInfo", renewProxy); // a page sends this when the proxy of the engine has changed
 
   session.serve({
-    judge,
+    ...judges,
     async proxyAccount(origin) {
       log("[sessionProxy] login auth proxy");
       return accountFor((await invoke("setting/getProxyInfo")).data, origin);

@@ -23,6 +23,8 @@ const LEAST_ROOM = 1024 * 1024;
  * fill the disk and open one dialog after the other.
  */
 const MOST_WAITING = 20;
+/** After this many refusals in a row a page gets no further dialog until the person clicks or types in it. */
+const MOST_REFUSALS = 3;
 
 /** Downloads files of web pages. Each is saved only where the person wants it. */
 export async function followDownloads(
@@ -33,6 +35,8 @@ export async function followDownloads(
   const downloads = new Map<string, Download>();
   /** The download for which a dialog is open, for each view. Other downloads of that view wait. */
   const asked = new Map<View, string>();
+  /** Refusals in a row, and how often the person had used the page by then. */
+  const refusals = new WeakMap<View, { count: number; uses: number }>();
   await rm(folder, { recursive: true, force: true }); // incomplete files of an earlier run
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const behavior = { behavior: "allowAndName", downloadPath: folder, eventsEnabled: true } as const;
@@ -43,19 +47,33 @@ export async function followDownloads(
   devtools.on("Browser.downloadWillBegin", ({ guid, frameId, suggestedFilename: name, url }) => {
     const view = viewOfFrame(frameId);
     if (!view) return cancel(guid);
+    if (!mayAsk(view)) return cancel(guid);
     const waiting = [...downloads.values()].filter((other) => other.view === view && !other.isAsked);
     downloads.set(guid, { view, name, url, isAsked: false, hasArrived: false, toldAt: 0 });
     if (waiting.length < MOST_WAITING) askNext(view);
     else cancel(guid, "leftOut");
   });
 
+  function mayAsk(view: View): boolean {
+    const refused = refusals.get(view);
+    return refused === undefined || refused.uses !== view.uses || refused.count < MOST_REFUSALS;
+  }
+
+  function refuse(view: View) {
+    const { count, uses } = refusals.get(view) ?? { count: 0, uses: view.uses };
+    refusals.set(view, { count: uses === view.uses ? count + 1 : 1, uses: view.uses });
+  }
+
   function askNext(view: View) {
     if (asked.has(view)) return;
-    const [guid, next] = [...downloads].find(([, other]) => other.view === view && !other.isAsked) ?? [];
-    if (!guid || !next) return;
+    const waiting = [...downloads].filter(([, other]) => other.view === view && !other.isAsked);
+    if (!mayAsk(view)) for (const [guid] of waiting) cancel(guid);
+    const [guid, next] = waiting[0] ?? [];
+    if (!guid || !next || !mayAsk(view)) return;
     next.isAsked = true;
     asked.set(view, guid);
-    report("saveAsked", view.id, guid, next.name);
+    const site = URL.parse(view.state.url)?.host || URL.parse(next.url)?.host;
+    report("saveAsked", view.id, guid, next.name, site ?? "");
   }
 
   devtools.on("Browser.downloadProgress", async ({ guid, state, receivedBytes: received, totalBytes: total }) => {
@@ -109,6 +127,10 @@ export async function followDownloads(
   }
 
   return {
+    /** To be called when the view closes. Nobody is asked for its other downloads. */
+    leave(view: View): void {
+      for (const [guid, download] of downloads) if (download.view === view && !download.isAsked) cancel(guid);
+    },
     /** Turns on downloads for a further session of the browser. */
     serve,
     cancel,
@@ -116,6 +138,8 @@ export async function followDownloads(
     save(guid: string, place: string | undefined) {
       for (const [view, one] of asked) {
         if (one !== guid) continue;
+        if (place) refusals.delete(view);
+        else refuse(view);
         asked.delete(view);
         askNext(view);
       }

@@ -1,6 +1,5 @@
 import type { Protocol } from "devtools-protocol";
 import type { DevTools } from "../devtools.ts";
-import { leadsHere } from "./localNames.ts";
 
 interface Answer {
   responseCode: number;
@@ -21,7 +20,7 @@ const OF_PACKED = ["content-encoding", "content-length", "transfer-encoding"];
  * Handles forms with files that a page sends into a new window. Only the browser can read these files, so the page's
  * own window has to send them. That window stays hidden, and its answer is shown in a view of ours.
  */
-export function followFileForms(devtools: DevTools) {
+export function followFileForms(devtools: DevTools, isBarred: (url: string) => Promise<boolean>) {
   const answers = new Map<string, PromiseWithResolvers<Answer>>();
   const ignore = () => {}; // the request or the window has gone meanwhile
 
@@ -45,7 +44,7 @@ export function followFileForms(devtools: DevTools) {
       const entries = Object.entries(headers).map(([name, value]) => ({ name, value }));
       const how = { requestId, headers: entries, interceptResponse: true };
       try {
-        if (await leadsHere(url)) throw new Error("No page sends anything to this machine");
+        if (await isBarred(url)) throw new Error("No page sends anything to this machine");
         await devtools.send("Fetch.continueRequest", how);
       } catch (error) {
         answer.reject(error);

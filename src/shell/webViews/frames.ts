@@ -112,8 +112,8 @@ export function followFrames(devtools: DevTools) {
       }
       const origin = frame.origin.startsWith("http") ? frame.origin : "null";
       const from = { frame: frame.id, origin, isPage: frame.name === view.page?.target, visit: visitOf(view) };
-      const { uses } = view;
-      view.arrival.then(() => tell(view, "message", { channel: CHANNEL, args: [message], ...from, uses }));
+      const used = { uses: view.uses, isUsed: view.uses > view.usesBefore };
+      view.arrival.then(() => tell(view, "message", { channel: CHANNEL, args: [message], ...from, ...used }));
     },
     lend: (view: View, { frame, visit }: FramePlace, address: string, path: string) =>
       withId(frame)?.lent.set(address.toLowerCase(), { path, view, visit }),

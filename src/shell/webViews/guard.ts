@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { DevTools } from "../devtools.ts";
 import { WITHOUT_BROWSER_KEYS } from "../pageGuard.ts";
 import { atMost } from "./limits.ts";
-import { tell, type View } from "./views.ts";
+import { leadOut, type View } from "./views.ts";
 
 /** The name of the isolated world in which the script runs. Scripts of the page cannot access it. */
 const WORLD = "guard";
@@ -54,8 +54,8 @@ function guard(name: string) {
     const { url } = event.destination;
     if (ofPages.includes(new URL(url).protocol)) return;
     event.preventDefault();
-    const isPage = window === window.top;
-    tellHost(`${isPage ? "page" : "frame"} ${navigator.userActivation.isActive ? "led" : "goes"} ${url}`);
+    const from = window === window.top ? "page" : "frame";
+    tellHost(`${from} ${navigator.userActivation.isActive ? "led" : "goes"} ${window.origin} ${url}`);
   });
 }
 
@@ -81,15 +81,10 @@ export function guardPages(devtools: DevTools, { filledScreen, moved }: Listener
       if (text === "moved") moved(view);
       if (text === "used") view.uses += 1;
       if (text === "moved" || text === "used" || !isAllowed()) return;
-      const [, from, what, url] = /^(page|frame) (led|goes) (.*)$/s.exec(text) ?? [];
+      const [, from, what, origin = "", url] = /^(page|frame) (led|goes) (\S*) (.*)$/s.exec(text) ?? [];
       if (text === "menu") view.isMenuWanted = true;
       else if (url === undefined) filledScreen(view, text === "full");
-      else if (what === "led" || !view.hasLeft || view.options.session === "signIn") {
-        // Without a click, a page may do this only once, because the person is asked each time. The sign-in page of an
-        // identity provider may always do it: this is how it returns to the client.
-        view.hasLeft = true;
-        tell(view, "willNavigate", url, from === "page");
-      }
+      else leadOut(view, url, { isPage: from === "page", origin, isClicked: what === "led" });
     },
   };
 }

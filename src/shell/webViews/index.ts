@@ -47,6 +47,10 @@ interface HeldView {
    * Events that are kept while the view moves into another window. That window's page gets them when it takes the view.
    */
   missed?: [WebViewState, AnyWebViewEvent][];
+  /** Closes the desktop's dialogs that are open for the page. */
+  dialogs: AbortController;
+  /** Resolves when the person can see the view, with false if it closes before that. */
+  seen?: PromiseWithResolvers<boolean>;
 }
 
 /** The most events that are kept, because it may happen that no window takes the view. */
@@ -86,26 +90,30 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
     },
     visitEnded: (id) => judges?.visitEnded(id),
     filesAsked: async (id, session, { id: field, multiple, folder, accept }) => {
-      const window = views.get(id)?.window;
+      const view = views.get(id);
       const kind = folder ? "folder" : "files";
-      const files = window && (await askForFiles(window, { kind, multiple, filters: filtersOf(accept) }));
+      const question = { kind, multiple, filters: filtersOf(accept), signal: view?.dialogs.signal } as const;
+      const files = view && (await askForFiles(view.window, question));
       if (files?.length) order("setFiles", session, field, files);
     },
-    saveAsked: async (id, guid, name) => {
-      const window = views.get(id)?.window;
-      const question = { kind: "save", title: i18n.t("文件保存"), path: name, filters: filtersFor(name) } as const;
-      const asked = window && askForFiles(window, question);
+    saveAsked: async (id, guid, name, site) => {
+      // A dialog for a page that is out of sight would cover something else.
+      const view = (await inSight(id)) ? views.get(id) : undefined;
+      const title = i18n.t("保存来自“{a}”的文件", { a: site });
+      const question = { kind: "save", title, path: name, filters: filtersFor(name) } as const;
+      const asked = view && askForFiles(view.window, { ...question, signal: view.dialogs.signal });
       const [place] = (await asked?.catch((error) => fault(`No dialog for saving a file: ${error}`))) ?? [];
       order("saveDownload", guid, place);
     },
     windowWritten: async (id, target, url) => {
       const opener = views.get(id);
       if (!opener) return;
-      const { window, options, state } = opener;
+      const { window, options } = opener;
       const written = ++lastId;
-      views.set(written, { window, options, state: { ...NOTHING_LOADED, url }, opened: Promise.resolve(), missed: [] });
+      const state = { ...NOTHING_LOADED, url };
+      views.set(written, { ...newView(window, options), state, opened: Promise.resolve(), missed: [] });
       order("open", written, await handleOf(window), options, target);
-      tell(id, state, ["newWindow", { url, written, opener: state.url }]);
+      tell(id, opener.state, ["newWindow", { url, written, opener: opener.state.url }]);
     },
     keyPressed: (id, key) => {
       const window = views.get(id)?.window;
@@ -123,6 +131,8 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
       questions.clear();
       for (const [id, view] of views) {
         view.opened = undefined;
+        view.dialogs.abort();
+        view.dialogs = new AbortController();
         if (!isQuitting) tell(id, view.state, ["crashed"]);
       }
     },
@@ -136,6 +146,13 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
     else if (view.missed.length < MOST_MISSED) view.missed.push([state, event]);
   }
 
+  async function inSight(id: WebViewId): Promise<boolean> {
+    const view = views.get(id);
+    if (!view || view.place?.isInSight) return view !== undefined;
+    view.seen ??= Promise.withResolvers();
+    return view.seen.promise;
+  }
+
   async function openView(id: WebViewId, { window, options, place }: HeldView): Promise<void> {
     if (isQuitting) throw new Error("The client ends");
     await cleared;
@@ -147,6 +164,7 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
   const answers: { [Name in keyof HostQuestions]: (...args: HostQuestions[Name]["args"]) => unknown } = {
     judge: (request) => judges?.judge(request),
     proxyAccount: (origin) => judges?.proxyAccount(origin),
+    isOwnSite: (url) => judges?.isOwnSite(url) ?? false,
     mayUse: (wish) => {
       const window = views.get(wish.view)?.window;
       return window ? judges?.mayUse({ ...wish, window }) : false;
@@ -199,7 +217,7 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
   const webViews: ShellWebViews = {
     async open(window, options) {
       const id = ++lastId;
-      const view: HeldView = { window, options, state: NOTHING_LOADED };
+      const view = newView(window, options);
       views.set(id, view);
       follow(window);
       view.opened = openView(id, view);
@@ -212,6 +230,8 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
       const factor = scaleFactor();
       const inPixels = { bounds: scaled(bounds, factor), covered: covered.map((part) => scaled(part, factor)) };
       view.place = { ...how, ...inPixels };
+      if (how.isInSight) view.seen?.resolve(true);
+      if (how.isInSight) view.seen = undefined;
       if (view.opened) order("place", id, view.place);
     },
     leave(window, id) {
@@ -248,7 +268,11 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
       // Answers to messages of a web page also come from the window in which the view was before.
       const view = name === "send" ? views.get(id) : viewIn(window, id);
       if (!view) throw new Error("The window has no such view");
-      if (name === "close") views.delete(id);
+      if (name === "close") {
+        views.delete(id);
+        view.dialogs.abort();
+        view.seen?.resolve(false);
+      }
       if (name === "close" && !view.opened) return undefined;
       // After the browser has ended there is no page to reload, so its address is loaded.
       const wanted: AnyWebViewOperation = !view.opened && name === "reload" ? ["load", view.state.url] : operation;
@@ -273,6 +297,7 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
   }
 
   const webSession: ShellWebSession = {
+    inSight,
     serve: (served) => {
       judges = served;
     },
@@ -300,6 +325,12 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
     },
   };
 }
+
+const newView = (window: ShellWindow, options: WebViewOptions): HeldView => ({
+  ...{ window, options },
+  state: NOTHING_LOADED,
+  dialogs: new AbortController(),
+});
 
 /** The filters for saving a file: any name, or only names with the file's own extension. */
 function filtersFor(name: string): FileFilter[] {

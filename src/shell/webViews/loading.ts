@@ -51,6 +51,7 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
     const view = ofTop(frame.id, session);
     if (!view || frame.url.startsWith(KEEPER_ORIGIN)) return;
     view.shows = frame.unreachableUrl === undefined ? "page" : "failure";
+    view.usesBefore = view.uses;
     shownAgain(view);
     if (frame.unreachableUrl !== undefined) return failed(view, frame.unreachableUrl);
     view.state = { ...view.state, url: frame.url };

@@ -41,7 +41,8 @@ export interface WebReports extends FaultReports {
   asked: [question: number, name: keyof HostQuestions, args: unknown[]];
   visitEnded: [id: WebViewId];
   filesAsked: [id: WebViewId, session: string | undefined, field: FileField];
-  saveAsked: [id: WebViewId, guid: string, name: string];
+  /** `site` is the host of the page that offers the file. */
+  saveAsked: [id: WebViewId, guid: string, name: string, site: string];
   /** A page has opened a window and writes its content itself. */
   windowWritten: [id: WebViewId, target: string, url: string];
   keyPressed: [id: WebViewId, key: WindowKey];
@@ -54,6 +55,7 @@ export interface WebReports extends FaultReports {
 export interface HostQuestions {
   judge: { args: [request: WebRequest]; answer: WebVerdict };
   proxyAccount: { args: [origin: string]; answer: ProxyAccount | undefined };
+  isOwnSite: { args: [url: string]; answer: boolean };
   mayUse: { args: [wish: Omit<WebWish, "window">]; answer: boolean };
   proxy: { args: []; answer: WebProxy };
 }

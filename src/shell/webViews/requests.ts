@@ -7,7 +7,7 @@ import type { PageWindows } from "./pageWindows.ts";
 import { refusePopUps } from "./popUps.ts";
 import type { Targets } from "./targets.ts";
 import type { followVerdicts } from "./verdicts.ts";
-import { tell, type View, viewOfTarget } from "./views.ts";
+import { leadOut, tell, type View, viewOfTarget } from "./views.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 import type { WrittenWindows } from "./writtenWindows.ts";
 
@@ -80,7 +80,8 @@ export async function judgeRequests(surroundings: Surroundings) {
       : devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     done.catch(() => {}); // the request was given up
     const view = viewOfTarget(frameId);
-    if (view && next && !isOfPages) tell(view, "willNavigate", next.href, true);
+    const from = { isPage: true, origin: new URL(asked).origin, isClicked: false };
+    if (view && next && !isOfPages) leadOut(view, next.href, from);
   }
 
   function answerKeeper(requestId: string, document: string | undefined) {

@@ -3,7 +3,6 @@ import type { DevTools } from "../devtools.ts";
 import type { WebRequest, WebVerdict } from "../webSession.ts";
 import type { followFileForms } from "./fileForms.ts";
 import { askHost } from "./hostQuestions.ts";
-import { leadsHere } from "./localNames.ts";
 import { tell, type View } from "./views.ts";
 
 const GO_ON: WebVerdict = { kind: "goOn" };
@@ -23,14 +22,14 @@ interface Surroundings {
   fileForms: ReturnType<typeof followFileForms>;
   /** The text with which requests are marked for the current proxy. */
   mark(): string | undefined;
-  /** Whether a proxy is used. Then the proxy finds the sites, not this machine. */
-  isThereProxy(): boolean;
+  /** Whether the address leads to a server that no page may reach. */
+  isBarred(url: string, isSide: boolean): Promise<boolean>;
   /** Called when the view goes to another site. */
   leaving(view: View): void;
 }
 
 /** Asks the host about each held request and carries out its decision. */
-export function followVerdicts({ devtools, fileForms, mark, isThereProxy, leaving }: Surroundings) {
+export function followVerdicts({ devtools, fileForms, mark, isBarred, leaving }: Surroundings) {
   const ignore = () => {}; // the request was given up
 
   function answer(requestId: string, responseCode: number, headers: Record<string, string>, text = "") {
@@ -76,9 +75,9 @@ export function followVerdicts({ devtools, fileForms, mark, isThereProxy, leavin
     const loads = view?.loads;
     const currentUrl = view?.state.url ?? "";
     const request = { view: view?.id, url, kind, headers, currentUrl };
-    const [verdict, isLocal] = await Promise.all([
+    const [verdict, isRefused] = await Promise.all([
       asked.isSide ? GO_ON : askHost("judge", request).catch(() => GO_ON),
-      (asked.isSide || !isThereProxy()) && leadsHere(url),
+      isBarred(url, asked.isSide),
     ]);
     switch (verdict.kind) {
       case "redirect":
@@ -94,7 +93,8 @@ export function followVerdicts({ devtools, fileForms, mark, isThereProxy, leavin
         return;
     }
     // The browser protects this machine from requests inside a page, but not from a page that is opened directly.
-    if (isLocal) return devtools.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" }).catch(ignore);
+    if (isRefused)
+      return devtools.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" }).catch(ignore);
     if (view && URL.parse(currentUrl)?.origin !== new URL(url).origin) leaving(view);
     if (view?.loads === loads && view) view.loads = undefined;
     goOn(asked, loads ?? {}, verdict.headers);

@@ -22,12 +22,14 @@ export interface View {
   arrival: Promise<void>;
   /** How often the person has clicked or typed in the page. */
   uses: number;
+  /** The value of `uses` when the present document came. */
+  usesBefore: number;
   /** The value of `uses` when the page was last told that it may close. */
   closedAt?: number;
   /** Whether the person has asked for a menu that has not been shown yet. */
   isMenuWanted?: boolean;
-  /** Whether the page has opened another program since it was loaded. */
-  hasLeft?: boolean;
+  /** The value of `uses` when the page last led to another program. */
+  ledOutAt?: number;
   fillsScreen?: boolean;
   /** Whether a reload must not send the form again whose answer is the current page. */
   holdsForm?: boolean;
@@ -46,6 +48,21 @@ export function retitled(view: View, title: string): void {
   if (view.shows !== "page" || view.state.title === title) return;
   view.state = { ...view.state, title };
   tell(view, "titleChanged", title);
+}
+
+/**
+ * Reports that a page leads to another program. Without a further click or key it may do this only once, because the
+ * person is asked each time. The sign-in page of an identity provider may always do it: this is how it returns to the
+ * client.
+ */
+export function leadOut(
+  view: View,
+  address: string,
+  from: { isPage: boolean; origin: string; isClicked: boolean },
+): void {
+  if (!from.isClicked && view.ledOutAt === view.uses && view.options.session !== "signIn") return;
+  view.ledOutAt = view.uses;
+  tell(view, "willNavigate", address, from.isPage, from.origin);
 }
 
 export function tell({ id, state }: View, ...event: AnyWebViewEvent): void {

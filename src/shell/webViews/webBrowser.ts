@@ -31,6 +31,9 @@ const PREFERENCES = {
   ssl: { error_override_allowed: false },
 };
 
+/** Pages of strangers make no sound before a click, unlike our own. The last of two equal switches counts. */
+const QUIET = "--autoplay-policy=document-user-activation-required";
+
 /** The languages that sites are told, whatever language the browser itself has. */
 const LANGUAGES = [
   `--accept-lang=${options.language.replace("_", "-")},${options.language.slice(0, 2)}`,
@@ -39,7 +42,7 @@ const LANGUAGES = [
 
 export const browser = startBrowser({
   ...options,
-  switches: [...options.switches, ...LANGUAGES],
+  switches: [...options.switches, ...LANGUAGES, QUIET],
   preferences: PREFERENCES,
   hasExtensions: true,
   firstPage: `${KEEPER_ORIGIN}/`,

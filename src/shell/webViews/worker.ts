@@ -23,6 +23,7 @@ import { followFrames } from "./frames.ts";
 import { guardPages } from "./guard.ts";
 import { askHost, settleQuestion } from "./hostQuestions.ts";
 import { followLoading } from "./loading.ts";
+import { leadsHere } from "./localNames.ts";
 import { followDialogs } from "./pageDialogs.ts";
 import { createPageTools } from "./pageTools.ts";
 import { createPageWindows, type PageWindow, type PageWindows } from "./pageWindows.ts";
@@ -43,6 +44,8 @@ import { createWrittenWindows } from "./writtenWindows.ts";
 
 /** Drives the browser of foreign pages, in a thread of its own, so that these pages can never delay our windows. */
 
+/** Tests have no second machine, so a trial client takes these loopback addresses for those of other machines. */
+const STRANGERS = options.debuggingPort ? (process.env.KELVO_STRANGERS ?? "").split(",") : [];
 const LOCAL_NETWORK = ["loopback-network", "local-network", "local-network-access"];
 const TOOLS_BOUNDS = { x: 80, y: 80, width: 1100, height: 760 };
 const SPARE_AFTER_MS = 1000;
@@ -140,12 +143,20 @@ const sideSessions = createSideSessions(devtools, (context) =>
 let pageWindows: PageWindows | undefined;
 let proxyMark: string | undefined;
 let isThereProxy = false;
-const fileForms = followFileForms(devtools);
+/**
+ * Pages reach no server of this machine, except for the organisation's sites. Others could be asked for their secrets,
+ * or belong to another user, who would get the cookies of these sites: cookies do not distinguish ports.
+ */
+const isBarred = async (url: string, isSide = false) =>
+  !STRANGERS.includes(new URL(url).hostname) &&
+  (await leadsHere(url, isSide || !isThereProxy)) &&
+  !(await askHost("isOwnSite", url).catch(() => false));
+const fileForms = followFileForms(devtools, isBarred);
 const verdicts = followVerdicts({
   devtools,
   fileForms,
   mark: () => proxyMark,
-  isThereProxy: () => isThereProxy,
+  isBarred,
   leaving: endVisit,
 });
 const holdRequests = await judgeRequests({
@@ -203,6 +214,7 @@ async function open(id: WebViewId, ours: XWindow, options: WebViewOptions, targe
     shows: "nothing",
     arrival: Promise.resolve(),
     uses: 0,
+    usesBefore: 0,
   };
   views.set(id, view);
   await givePage(view, target ? written.take(target) : undefined);
@@ -275,7 +287,7 @@ const operations: {
     view.userAgent = how.userAgent ?? view.userAgent;
     if (how.userAgent) await devtools.send("Emulation.setUserAgentOverride", { userAgent: how.userAgent }, session);
     view.loads = { ...how, headers, url };
-    view.hasLeft = false;
+    view.ledOutAt = undefined;
     const forget = how.storage && (await handOver(devtools, session, how.storage));
     // If the address redirects to another site, that site only gets the origin of the referrer.
     await devtools.send("Page.navigate", { url, referrer, referrerPolicy: "strictOriginWhenCrossOrigin" }, session);
@@ -321,6 +333,7 @@ const operations: {
     places.delete(view.id);
     openings.delete(view.id);
     endVisit(view);
+    downloads.leave(view);
     const told = view.closedAt !== view.uses && tellOfClosing(view);
     // Hidden at once, however long the page takes to end.
     regions.close(view.region);

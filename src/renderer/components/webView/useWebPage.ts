@@ -160,13 +160,14 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     },
     async newWindow(wanted: NewWebWindow) {
       const { url, opener, written } = wanted;
-      if (written === undefined && !/^https?:/.test(url)) return events.willNavigate(url);
+      const from = URL.parse(opener)?.origin ?? "";
+      if (written === undefined && !/^https?:/.test(url)) return events.willNavigate(url, true, from);
       const { origin } = new URL(url);
-      const storage = URL.parse(opener)?.origin === origin ? await facts.storageOf(origin) : undefined;
+      const storage = from === origin ? await facts.storageOf(origin) : undefined;
       await openBeside(wanted, BrowserFromType.webview, storage).catch(tellFailure);
     },
-    async willNavigate(url: string) {
-      if (await followScheme(url)) close();
+    async willNavigate(url: string, _isPage: boolean, origin: string) {
+      if (await followScheme(url, origin, view())) close();
     },
     /**
      * The form of this page would have to be sent again, which could place an order twice. The person is asked; if the

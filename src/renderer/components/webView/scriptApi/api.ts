@@ -12,6 +12,11 @@ export interface ScriptApi {
   isFree: boolean;
   /** Shows something to the person outside of the page. */
   isNoticed?: boolean;
+  /**
+   * What sites outside of the organisation need for it: that the person can see their page, or has also clicked or
+   * typed in it.
+   */
+  strangersNeed?: "sight" | "click";
   /** The field that holds the status of an answer. */
   statusIn: StatusField;
   /** The field that holds the status of a failure, if it is another one. */
@@ -49,6 +54,8 @@ export interface ScriptCall extends FramePlace {
   isPage: boolean;
   /** How often the person had clicked or typed in the view by then. */
   uses: number;
+  /** Whether some of that was in the page that has called. */
+  isUsed: boolean;
   /** Whether this site may call the function, until the page goes elsewhere. */
   mayCall(name: string): boolean;
   /** Whether the view still shows the page that has called. */

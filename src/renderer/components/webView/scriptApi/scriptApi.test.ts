@@ -1,12 +1,12 @@
 import { createPinia, setActivePinia } from "pinia";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { ref, shallowRef } from "vue";
 import { request } from "../../../../bridge/ipcBridge.ts";
-import type { WebFrameMessage, WebPageRights } from "../../../../bridge/webView.ts";
+import type { WebFrameMessage, WebPageRights, WebUse } from "../../../../bridge/webView.ts";
 import { Event } from "../../../lib/event.ts";
 import { pellix } from "../../../lib/pellix.ts";
 import { useUser } from "../../../store/modules/User.ts";
-import type { WebviewNav } from "../webPage.ts";
+import type { WebViewHandle, WebviewNav } from "../webPage.ts";
 import { createAgents } from "./agents.ts";
 import type { ScriptHost } from "./api.ts";
 import type { PageQuestion } from "./questions.ts";
@@ -26,15 +26,17 @@ beforeEach(() => {
 });
 
 /** Opens a web page whose frames record the answers that they are sent. */
-function open(moved?: { rights: WebPageRights }) {
+function open(moved?: { rights: WebPageRights }, changes: Partial<WebViewHandle> = {}) {
   const heard: Record<string, unknown[]> = {};
   let [url, visit, seq] = [`${APP}/`, "1", 0];
   const view = {
     currentUrl: () => url,
     mayUse: async () => true,
+    isInSight: () => true,
     send: async (frame: string, _: string, { invokeResult }: { invokeResult: unknown }) => {
       heard[frame] = [...(heard[frame] ?? []), invokeResult];
     },
+    ...changes,
   };
   const loadUrl = vi.fn(async () => {});
   const question = shallowRef<PageQuestion>();
@@ -43,7 +45,7 @@ function open(moved?: { rights: WebPageRights }) {
   const surroundings = { view: () => view, loadUrl, option: { moved }, nav, question, isMarkWanted };
   const api = createScriptApi(surroundings as unknown as Omit<ScriptHost, "agents">);
   function tell(message: object, frame: Partial<WebFrameMessage> = {}) {
-    const place = { frame: "page", isPage: true, uses: 0, origin: new URL(url).origin, visit, ...frame };
+    const place = { frame: "page", isPage: true, uses: 0, isUsed: true, origin: new URL(url).origin, visit, ...frame };
     api.hear({ channel: "workbenchEvent", args: [message], ...place });
   }
   return {
@@ -121,6 +123,26 @@ test("nobody but its own site acts as an application", async () => {
   const agents = createAgents();
   agents.remember(APP!, 5);
   expect([await agents.idFor(APP!), await agents.idFor(EVIL!)]).toEqual([3_000_005, undefined]);
+});
+
+test.each([
+  ["a stranger out of sight", false, true, { openUrl: false, request3rdApp: false, checkJsApi: true }],
+  ["a stranger without a click", true, false, { openUrl: false, request3rdApp: true, checkJsApi: true }],
+  ["a stranger after a click", true, true, { openUrl: true, request3rdApp: true, checkJsApi: true }],
+])("%s reaches nobody else unless it may", async (_, isInSight, isUsed, wanted) => {
+  const started = vi.spyOn(pellix, "openExternal").mockResolvedValue(true);
+  onTestFinished(() => started.mockRestore());
+  const mayUse = vi.fn(async (_: string, use: WebUse) => use !== "unbidden" && use !== "programs");
+  const { call, heard } = open(undefined, { mayUse, isInSight: () => isInSight });
+  call("openUrl", { url: "https://a.example/", type: 1 }, { isUsed, frame: "openUrl" });
+  call("checkJsApi", {}, { isUsed, frame: "checkJsApi" });
+  call("request3rdApp", { scheme: "tel" }, { isUsed, frame: "request3rdApp" });
+  await vi.waitFor(() => expect(Object.keys(heard)).toHaveLength(3));
+  const isOk = (name: string) => JSON.stringify(heard[name]).includes(`${name}:ok`);
+  // Refused by the person at last, but only if the page could ask.
+  const hasAsked = mayUse.mock.calls.some(([, use]) => use === "programs");
+  const found = { openUrl: isOk("openUrl"), request3rdApp: hasAsked, checkJsApi: isOk("checkJsApi") };
+  expect(found).toEqual(wanted);
 });
 
 test("another program ends the call that waits for it, and no other", async () => {

@@ -22,10 +22,17 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
   const wishes = new Map<string, WebFrameMessage>();
   const mayBeNoticed = limitAttention();
 
+  /** Pages of strangers may not do more than in a browser. */
+  async function mayAct({ strangersNeed }: ScriptApi, { isUsed, origin }: ScriptCall): Promise<boolean> {
+    const view = host.view();
+    if (!strangersNeed || (view?.isInSight() && (isUsed || strangersNeed === "sight"))) return true;
+    return (await view?.mayUse(origin, "unbidden")) === true;
+  }
+
   async function serve(isListener: boolean, call: ScriptCall, answer: (given: ScriptAnswer) => void): Promise<void> {
     const api = call.mayCall(call.name) ? scriptApis[call.name] : undefined;
     try {
-      if (!api || (api.isNoticed && !mayBeNoticed(call.uses))) answer(failed());
+      if (!api || !(await mayAct(api, call)) || (api.isNoticed && !mayBeNoticed(call.uses))) answer(failed());
       else if (isListener) api.listen?.(call, host, answer);
       else {
         const given = await api.run?.(call, host);
@@ -51,7 +58,7 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
       isMarkWanted: host.isMarkWanted.value,
     }),
     hear(message: WebFrameMessage): void {
-      const { channel, args, frame, origin, isPage, visit: id, uses } = message;
+      const { channel, args, frame, origin, isPage, visit: id, uses, isUsed } = message;
       if (channel !== CHANNEL) return;
       if (visit.id !== id) visit = startVisit(id, scriptApis);
       const { cmdName, jsApiName, params, invokeSeq, onSeq, menuItems } = fieldsOf(args[0]);
@@ -67,6 +74,7 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
         frame,
         isPage,
         uses,
+        isUsed,
         isThere: () => page === from,
         ...visit.of(origin, frame),
       };

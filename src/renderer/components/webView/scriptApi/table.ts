@@ -22,7 +22,9 @@ import {
 } from "./viewApis.ts";
 
 const free = { isFree: true, statusIn: "errMsg" } as const;
-const noticed = { ...free, isNoticed: true } as const;
+const noticed = { ...free, isNoticed: true, strangersNeed: "click" } as const;
+/** Asks the person itself before it does anything for a stranger. */
+const asking = { ...free, strangersNeed: "sight" } as const;
 /** Needs the signature of an application. */
 const signed = { isFree: false, statusIn: "errMsg" } as const;
 /** Answers in the form of the older functions. */
@@ -59,15 +61,21 @@ export const scriptApis: Readonly<Record<string, ScriptApi>> = {
   openUrl: { ...noticed, run: openUrl },
   openDefaultBrowser: { ...noticed, run: openDefaultBrowser },
   openEnterpriseApp: { ...noticed, run: openEnterpriseApp },
-  request3rdApp: { ...noticed, run: request3rdApp },
-  setClipboardData: { ...free, run: setClipboardData },
-  getClipboardData: { ...free, run: getClipboardData },
+  request3rdApp: { ...asking, isNoticed: true, run: request3rdApp },
+  setClipboardData: { ...free, strangersNeed: "click", run: setClipboardData },
+  getClipboardData: { ...asking, run: getClipboardData },
 
   openEnterpriseChat: { ...noticed, run: openEnterpriseChat },
   openChatWithMsg: { ...noticed, run: openChatWithMsg },
-  selectEnterpriseContact: { ...older, isNoticed: true, failureIn: "errMsg", run: selectEnterpriseContact },
+  selectEnterpriseContact: {
+    ...older,
+    isNoticed: true,
+    strangersNeed: "click",
+    failureIn: "errMsg",
+    run: selectEnterpriseContact,
+  },
   openUserProfile: { ...noticed, run: openUserProfile },
-  openUserVoip: { ...noticed, run: openUserVoip },
+  openUserVoip: { ...asking, isNoticed: true, run: openUserVoip },
   shareAppMessage: { ...noticed, run: shareAppMessage },
   sendAppMessage: { ...noticed, run: sendAppMessage },
   "menu:share:appmessage": { ...free, listen: takeForwarding },

@@ -1,0 +1,32 @@
+/** Web pages in tabs of the workbench, used with the display's own pointer. */
+import type { Page } from "playwright-core";
+import { listWindows } from "./desktop.ts";
+import { tab } from "./frame.ts";
+import { click } from "./input.ts";
+import type { TalkingSite } from "./talkingSite.ts";
+
+/** Opens the address in a tab of the workbench. */
+export async function show(page: Page, url: string): Promise<void> {
+  await tab(page, "工作台").click();
+  await page.getByRole("tablist").waitFor();
+  await page.evaluate((url) => {
+    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
+    const store = config.globalProperties.$pinia._s.get("Workbench");
+    store.setCurrTag({ type: store.currentWorkbench, tag: { tagId: url, homeUrl: url, name: "App" } });
+  }, url);
+}
+
+/**
+ * Clicks into the page in the tab, which then has the keyboard focus. It takes no clicks before it has been painted.
+ */
+export async function clickIn(page: Page, site: TalkingSite, path: string): Promise<void> {
+  await site.run(path, "new Promise((seen) => requestAnimationFrame(() => setTimeout(seen, 50)))");
+  const place = (await page.locator(".web-view:not(.hidden)").boundingBox())!;
+  const { bounds } = (await listWindows()).find(({ title }) => title === "Kelvo")!;
+  await site.run(
+    path,
+    "void (clicked = new Promise((heard) => addEventListener('click', () => heard(), { once: true })))",
+  );
+  await click({ x: bounds.x + place.x + place.width / 2, y: bounds.y + place.y + place.height / 2 });
+  await site.run(path, "clicked");
+}
