@@ -48,6 +48,13 @@ type ObjectRequests = {
   [Name in keyof HostObjects]: { args: [spec: CallSpec<HostObjects[Name]>]; answer: unknown };
 };
 
+export interface Leaving {
+  /** Otherwise only the session ends. */
+  clientEnds: boolean;
+  /** Why somebody is asked who did not want to leave. */
+  reason?: string;
+}
+
 /** What a page can ask the host and wait for: arguments and answer of each request. */
 export interface HostRequests
   extends ObjectRequests,
@@ -116,7 +123,7 @@ export interface HostRequests
   /**
    * Asks the person about everything unsaved in all windows. To be called before the client or the session is ended.
    */
-  may_leave: { args: []; answer: boolean };
+  may_leave: { args: [leaving: Leaving]; answer: boolean };
   /** Prepares a hidden window for the next request. */
   prepare_window: { args: []; answer: void };
   update_logicWindow_option: { args: [option: WindowOption]; answer: void };

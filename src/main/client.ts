@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { inTime } from "../common/inTime.ts";
 import { manifest } from "../common/manifest.ts";
 import type { Failure } from "../common/trouble.ts";
 import type { Engine } from "../engine/index.ts";
@@ -28,6 +29,9 @@ import { startRecord } from "./startRecord.ts";
 import { serveUnsavedWork } from "./unsavedWork.ts";
 import { serveWebSession } from "./webSession/webSession.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
+
+/** An engine that hangs must not keep anybody from quitting. */
+const ANSWERS_WITHIN_MS = 3000;
 
 interface Started {
   instance: Instance;
@@ -104,10 +108,16 @@ export async function startClient(options: StartOptions, { instance, engine, she
     chooseByKeys: (keys, window) => menus.chooseByKeys(keys, window),
   });
   serveWebSession({ table, session: shell.webSession, bridge, ask: windows.ask });
-  const mayLeave = serveUnsavedWork(table, windows.ask, shell.webViews, () => {
-    const { voipRoomId, remoteRoomId, meetingWebContentId } = sharedObject;
-    if (!voipRoomId && !remoteRoomId) return undefined;
-    return (meetingWebContentId && shell.window(meetingWebContentId)) || mainWindow();
+  const mayLeave = serveUnsavedWork(table, windows.ask, shell.webViews, {
+    callWindow() {
+      const { voipRoomId, remoteRoomId, meetingWebContentId } = sharedObject;
+      if (!voipRoomId && !remoteRoomId) return undefined;
+      return (meetingWebContentId && shell.window(meetingWebContentId)) || mainWindow();
+    },
+    async sendingWindow() {
+      const answer = await inTime(bridge.addonInvoke("message/isDelivering"), ANSWERS_WITHIN_MS);
+      return answer?.code === 0 && answer.data.isDelivering ? mainWindow() : undefined;
+    },
   });
   const quitUnlessRefused = async () => {
     if (await mayLeave()) quitApp();

@@ -9,11 +9,13 @@ let windows: FakeWindow[];
 let pages: UnsavedPage[];
 let answers: (DialogResult | undefined)[];
 let callWindow: FakeWindow | undefined;
+let sendingWindow: FakeWindow | undefined;
 const ask = vi.fn(async () => answers.shift());
 
 function serve() {
   const table = createRequestTable();
-  const mayLeave = serveUnsavedWork(table, ask, { unsaved: async () => pages }, () => callWindow);
+  const work = { callWindow: () => callWindow, sendingWindow: async () => sendingWindow };
+  const mayLeave = serveUnsavedWork(table, ask, { unsaved: async () => pages }, work);
   const tell = (window: FakeWindow, has: boolean) => table.message({ window, kind: "own" }, "hasUnsaved", [has]);
   return { mayLeave, tell };
 }
@@ -22,6 +24,7 @@ beforeEach(() => {
   windows = [fakeWindow(1), fakeWindow(2)];
   pages = [];
   callWindow = undefined;
+  sendingWindow = undefined;
   ask.mockClear();
 });
 
@@ -45,6 +48,14 @@ test.each([
     "a call that goes on",
     () => {
       callWindow = windows[1];
+    },
+    [stay],
+    false,
+  ],
+  [
+    "a file that is still being sent",
+    () => {
+      sendingWindow = windows[0];
     },
     [stay],
     false,

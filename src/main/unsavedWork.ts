@@ -1,3 +1,4 @@
+import type { Leaving } from "../bridge/hostRequests.ts";
 import { i18n } from "../common/translator.ts";
 import type { ShellWebViews, ShellWindow } from "../shell/types.ts";
 import type { AskInWindow } from "./dialogWindow.ts";
@@ -10,6 +11,13 @@ const LONGEST_TITLE = 40;
 
 export type MayLeave = () => Promise<boolean>;
 
+interface Work {
+  /** The window of the running call or remote session, or the main window if that has none. Nothing without a call. */
+  callWindow(): ShellWindow | undefined;
+  /** The window in which to ask about files that are still being sent. Nothing without any. */
+  sendingWindow(): Promise<ShellWindow | undefined>;
+}
+
 /**
  * Asks the person before the client or the session ends if a call would end or something written would be lost. Our own
  * pages report unsaved content themselves; foreign pages are checked. Answers whether the client may end.
@@ -18,8 +26,7 @@ export function serveUnsavedWork(
   table: RequestTable,
   ask: AskInWindow,
   webViews: Pick<ShellWebViews, "unsaved">,
-  /** The window of the running call or remote session, or the main window if that has none. Nothing without a call. */
-  callWindow: () => ShellWindow | undefined,
+  { callWindow, sendingWindow }: Work,
 ): MayLeave {
   const holders = new Set<ShellWindow>();
   const known = new WeakSet<ShellWindow>();
@@ -33,21 +40,25 @@ export function serveUnsavedWork(
     window.on("dom-ready", forget); // the page was loaded again and has lost its content
   }
 
-  async function agrees(
-    window: ShellWindow,
-    message: string,
-    buttons = [i18n.t("放弃内容"), i18n.t("继续编辑")],
-  ): Promise<boolean> {
-    window.present();
-    const answer = await ask(window, { type: "warning", title: i18n.t("提示"), message, buttons });
-    // Without an answer the window has closed meanwhile, and its content is lost already.
-    return !answer || ("index" in answer && answer.index === LEAVES);
-  }
+  async function askAll({ clientEnds, reason }: Leaving): Promise<boolean> {
+    async function agrees(
+      window: ShellWindow,
+      question: string,
+      buttons = [i18n.t("放弃内容"), i18n.t("继续编辑")],
+    ): Promise<boolean> {
+      window.present();
+      const message = reason ? `${reason}\n${question}` : question;
+      const answer = await ask(window, { type: "warning", title: i18n.t("提示"), message, buttons });
+      // Without an answer the window has closed meanwhile, and its content is lost already.
+      return !answer || ("index" in answer && answer.index === LEAVES);
+    }
 
-  async function askAll(): Promise<boolean> {
     const inCall = callWindow();
     const answers = [i18n.t("结束"), i18n.t("取消")];
     if (inCall && !(await agrees(inCall, i18n.t("你还在通话中，离开后通话将结束。"), answers))) return false;
+    const sending = clientEnds && (await sendingWindow()); // after signing out they are sent all the same
+    const choices = [i18n.t("放弃发送"), i18n.t("等待发送完成")];
+    if (sending && !(await agrees(sending, i18n.t("文件还在发送中，离开后对方将收不到。"), choices))) return false;
     for (const window of holders) {
       if (!(await window.isResponding(HANGS_AFTER_MS))) continue;
       if (!(await agrees(window, i18n.t("这里有尚未保存的内容，离开后将丢失。")))) return false;
@@ -60,8 +71,8 @@ export function serveUnsavedWork(
     return true;
   }
 
-  const mayLeave: MayLeave = () => {
-    asking ??= askAll().finally(() => {
+  const mayLeave = (leaving: Leaving) => {
+    asking ??= askAll(leaving).finally(() => {
       asking = undefined;
     });
     return asking;
@@ -74,6 +85,6 @@ export function serveUnsavedWork(
       else holders.delete(window);
     },
   });
-  table.answer({ may_leave: mayLeave });
-  return mayLeave;
+  table.answer({ may_leave: (_, leaving) => mayLeave(leaving) });
+  return () => mayLeave({ clientEnds: true });
 }

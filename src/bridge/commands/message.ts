@@ -50,6 +50,8 @@ export interface MessageCommands {
   /** Answers which of these ids belong to messages that the engine has accepted, even if they have failed since. */
   "message/findSent": { args: { clientIds: string[] }; data: { clientIds: string[] } };
   "message/resendMessage": { args: { messageId: MessageId }; data: { messageId: MessageId } };
+  /** Whether files or messages behind them are still on their way. */
+  "message/isDelivering": { args: void; data: { isDelivering: boolean } };
   "message/cancelUpload": { args: { messageId: MessageId }; data: void };
   "message/cancelCompress": { args: { messageId: MessageId }; data: void };
   "message/forwardMessage": { args: Forwarding; data: { messages: MessageRecord[] } };

@@ -2,7 +2,8 @@
  * Sends messages that cannot be delivered immediately, because their file has to be uploaded or an earlier one is still
  * on its way.
  */
-import { setImmediate as nextTurn } from "node:timers/promises";
+import { existsSync } from "node:fs";
+import { setImmediate as nextTurn, setTimeout as sleep } from "node:timers/promises";
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent, MessageRecord } from "../../bridge/message.ts";
 import type { Pushes } from "../../bridge/pushes.ts";
@@ -27,11 +28,23 @@ import { needsUpload, uploaded } from "./uploading.ts";
  */
 const LARGEST_AWAITED = 10 * 1024 * 1024;
 
+const MOMENT_MS = 1000;
+const LOOK_EVERY_MS = 50;
+
 const uploads = new Map<MessageId, AbortController>();
 /** For each room, the deliveries for which the next message has to wait. */
 const ahead = new Map<RoomId, Promise<unknown>>();
 
 export const hasDeliveryAhead = (room: RoomId): boolean => ahead.has(room);
+
+/**
+ * Whether messages are still on their way, so that they would fail if the client ended now. Most arrive within a moment,
+ * which is awaited.
+ */
+export async function isDelivering(): Promise<boolean> {
+  for (let waited = 0; uploads.size > 0 && waited < MOMENT_MS; waited += LOOK_EVERY_MS) await sleep(LOOK_EVERY_MS);
+  return uploads.size > 0;
+}
 
 export const cancelDelivery = (id: MessageId): void => uploads.get(id)?.abort();
 
@@ -117,7 +130,7 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
   } catch (error) {
     log.note(3, `[engine] message ${id} was not sent: ${error instanceof Error ? error.message : error}`);
     warnOfTrouble(context, error);
-    markAsFailed(context, id, failureBy(error));
+    markAsFailed(context, id, failureBy(error, content));
     noteStopped(id, error);
     if (session.userId !== sender) return;
     if (!(error instanceof Cancelled)) return tellSender(context, "message/sendFailed", id, { sendStatus: "sendFail" });
@@ -129,7 +142,8 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
   }
 }
 
-function failureBy(error: unknown) {
+function failureBy(error: unknown, content: MessageContent) {
   if (error instanceof Cancelled) return FAILURE.cancelled;
-  return error instanceof TooLarge ? FAILURE.tooLarge : FAILURE.unknown;
+  if (error instanceof TooLarge) return FAILURE.tooLarge;
+  return needsUpload(content) && !existsSync(content.path) ? FAILURE.missing : FAILURE.unknown;
 }

@@ -2,7 +2,7 @@ import type { MessageId } from "../../bridge/ids.ts";
 import type { Context } from "../context.ts";
 
 /** Codes by which pages know why a message was not sent. */
-export const FAILURE = { unknown: 1, cancelled: 2, tooLarge: 11 } as const;
+export const FAILURE = { unknown: 1, cancelled: 2, missing: 9, tooLarge: 11 } as const;
 type Failure = (typeof FAILURE)[keyof typeof FAILURE];
 
 /** Failures that could not be stored yet, because the disk is full or the organisation out of reach. */

@@ -14,7 +14,14 @@ import type { Change } from "../data/organisation.ts";
 import { netStatusOf } from "../setting/network.ts";
 import { commitIfAllowed } from "./allowing.ts";
 import { checked, malformed, type StoredContent } from "./checking.ts";
-import { cancelDelivery, deliver, hasDeliveryAhead, letColleaguesAnswer, tellSender } from "./delivery.ts";
+import {
+  cancelDelivery,
+  deliver,
+  hasDeliveryAhead,
+  isDelivering,
+  letColleaguesAnswer,
+  tellSender,
+} from "./delivery.ts";
 import { writeFailures } from "./failures.ts";
 import { contentOf } from "./outgoing.ts";
 import { moveToEnd, type Post, postChecked } from "./posting.ts";
@@ -26,6 +33,7 @@ type SendingCommand =
   | "message/sendMessage"
   | "message/findSent"
   | "message/resendMessage"
+  | "message/isDelivering"
   | "message/cancelUpload"
   | "message/cancelCompress"
   | "message/canSendSessionMessage"
@@ -60,6 +68,7 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
     return { messageId };
   },
 
+  "message/isDelivering": async () => ({ isDelivering: await isDelivering() }),
   "message/cancelUpload": ({ messageId }) => cancelDelivery(messageId),
   "message/cancelCompress": ({ messageId }) => cancelDelivery(messageId),
 

@@ -1,4 +1,5 @@
 import { onScopeDispose, watch } from "vue";
+import type { Leaving } from "../../bridge/hostRequests.ts";
 import { ipcCloseCurrentWindow, ipcInvoke, ipcSend } from "../../bridge/pageHelpers.ts";
 import { appHelper } from "./appHelper.ts";
 import { useWindowMessage } from "./listening.ts";
@@ -110,5 +111,5 @@ export async function givesUpWriting(signal?: AbortSignal): Promise<boolean> {
  */
 export const askBeforeLeaving = teller("hasUnsaved");
 
-/** Whether the person agrees to lose what is not saved in any window. Then the session or the client may end. */
-export const mayLeave = (): Promise<boolean> => ipcInvoke("may_leave");
+/** Whether the person agrees to lose what is not saved in any window. Then the client, or the session alone, may end. */
+export const mayLeave = (leaving: Leaving = { clientEnds: true }): Promise<boolean> => ipcInvoke("may_leave", leaving);

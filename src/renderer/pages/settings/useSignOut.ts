@@ -19,7 +19,7 @@ export function useSignOut() {
       checkText: t("退出时清空存储到这台电脑的图片与文件"),
       buttons: [t("取消"), t("退出登录")],
     });
-    if (!answer || !("index" in answer) || answer.index !== 1 || !(await mayLeave())) return;
+    if (!answer || !("index" in answer) || answer.index !== 1 || !(await mayLeave({ clientEnds: false }))) return;
     isLeaving.value = true;
     await leave(answer.checked === true);
     isLeaving.value = false;
