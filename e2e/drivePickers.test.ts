@@ -10,7 +10,8 @@ import { type Organisation, openOrganisation } from "../src/engine/data/organisa
 import { addItem } from "../src/engine/drive/items.ts";
 import { ownSpaceOf } from "../src/engine/drive/rights.ts";
 import { addFile } from "../src/engine/message/files.ts";
-import { nextId, store } from "../src/engine/message/posting.ts";
+import { nextId } from "../src/engine/message/ids.ts";
+import { store } from "../src/engine/message/posting.ts";
 import { addToIndex } from "../src/engine/message/searchIndex.ts";
 import { type App, organisationIn } from "./app.ts";
 import { CHEN, field, LIN, messages, openChat, TOGETHER } from "./chatting.ts";

@@ -7,7 +7,8 @@ import { officeTalks, privateTalks, projectTalks } from "../src/engine/conversat
 import { seatPeople } from "../src/engine/conversation/seats.ts";
 import type { Writer } from "../src/engine/data/database.ts";
 import type { Organisation } from "../src/engine/data/organisation.ts";
-import { idAt, newestNumber, store } from "../src/engine/message/posting.ts";
+import { idAt } from "../src/engine/message/ids.ts";
+import { newestNumber, store } from "../src/engine/message/posting.ts";
 import { addAllToIndex } from "../src/engine/message/searchIndex.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 

@@ -1,20 +1,39 @@
 import { i18n } from "../common/translator.ts";
 import type { Context } from "./context.ts";
+import type { RoomId } from "./conversation/rooms.ts";
 import type { Reader } from "./data/database.ts";
+import type { Change } from "./data/organisation.ts";
+import { secondOf } from "./message/ids.ts";
+import { steadyClock } from "./timekeeping.ts";
 import { warn } from "./warnings.ts";
 
-/** A message that is further in the future has a wrong time, which later messages must not take over. */
-const LONGEST_STANDSTILL_S = 24 * 60 * 60;
+/** If a message is further in the future, the clock was wrong, and later messages must not take over that time. */
+const LONGEST_STANDSTILL_S = 60;
 const WORTH_A_WORD_S = 5 * 60;
 
 /**
- * The time for new messages, in seconds. Messages are ordered by it, so it never goes back: after the clock was set
- * back, it stands still until the clock has caught up.
+ * The time for new messages, in seconds. After the clock was set back a little, it stands still until the clock has
+ * caught up.
  */
 export function organisationTime(organisation: Reader): number {
   const now = clock();
   const newest = newestTime(organisation);
   return newest > now && newest - now <= LONGEST_STANDSTILL_S ? newest : now;
+}
+
+/**
+ * The time by which lists of chats are ordered. It never goes back, also after the clock was far ahead: what has just
+ * happened comes first.
+ */
+export function orderTime(organisation: Reader): number {
+  const newest = organisation.row<{ id: string }>`SELECT max(id) AS id FROM messages`?.id ?? "0";
+  return Math.max(organisationTime(organisation), secondOf(newest));
+}
+
+/** To be called after a message was added. */
+export function keepFirst(change: Change, room: RoomId, time: number): void {
+  const order = orderTime(change);
+  if (order - time > LONGEST_STANDSTILL_S) change.run`UPDATE seats SET touched = ${order} WHERE room = ${room}`;
 }
 
 export function warnOfSlowClock(context: Context): void {
@@ -23,7 +42,7 @@ export function warnOfSlowClock(context: Context): void {
 }
 
 function clock(): number {
-  return Math.floor(Date.now() / 1000);
+  return Math.floor(steadyClock.now() / 1000);
 }
 
 function newestTime(organisation: Reader): number {

@@ -6,7 +6,7 @@ import { type ChatEvents, chatHearing } from "./conversation/events.ts";
 import { driveNews } from "./drive/state.ts";
 import { type ProfileEvents, profileHearing } from "./profile/events.ts";
 import { timedWorks } from "./timedWorks.ts";
-import { doDueWork } from "./timekeeping.ts";
+import { doDueWork, steadyClock } from "./timekeeping.ts";
 import { appNews } from "./workbench/news.ts";
 
 /** The name of a push with its data. */
@@ -38,6 +38,7 @@ export const hearing: Hearing<Events> = {
   appsChanged: (_, context) => appNews(context),
   driveSwitched: (_, context) => driveNews(context),
   clockMoved: (_, context) => {
+    steadyClock.trust();
     doDueWork(context, timedWorks);
     return [];
   },

@@ -72,6 +72,9 @@ function offerService(change: Change, { type }: CallRoom, sender: UserId, invite
 /** Ends ringing that has taken too long or cannot succeed. */
 export function endVainRings(change: Change): void {
   const now = timeOfRooms(change);
+  // Somebody was rung while the clock was ahead: without this they would be busy until it has caught up.
+  change.run`
+    UPDATE call_members SET rung = ${now} WHERE status = ${Status.kWaitStatus} AND rung > ${now + RINGS_FOR_MS}`;
   const vain = change.rows<{ room: string; person: UserId; exitReason: number }>`
     SELECT room, person, exit_reason AS exitReason FROM call_members
     WHERE status = ${Status.kWaitStatus}

@@ -9,7 +9,7 @@ import { SERVICE_NOTIFICATIONS } from "../../common/conversationKind.ts";
 import { LONGEST_GROUP_NAME } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
-import { organisationTime } from "../clock.ts";
+import { orderTime } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
@@ -76,7 +76,7 @@ export const creating: Handlers<Pick<GroupCommands, CreatingCommand>> = {
     const conversationId = SERVICE_NOTIFICATIONS;
     organisation.commit((change) => {
       change.run`
-        UPDATE seats SET removed_at = NULL, touched = ${organisationTime(change)}
+        UPDATE seats SET removed_at = NULL, touched = ${orderTime(change)}
         WHERE person = ${me} AND room = ${roomOf(conversationId, me)}`;
       tellRoom(change, roomOf(conversationId, me));
     });
@@ -145,7 +145,7 @@ function openSingleChat(context: Context, other: UserId): ConversationId {
     // A chat that is in the list keeps its place there.
     if (!recordsOfRooms(change, me, [room]).some(isInList)) {
       change.run`
-        UPDATE seats SET removed_at = NULL, touched = ${organisationTime(change)}
+        UPDATE seats SET removed_at = NULL, touched = ${orderTime(change)}
         WHERE person = ${me} AND room = ${room}`;
     }
     tellRoom(change, room, { only: [me] });

@@ -2,7 +2,7 @@ import type { ConversationStateCommands } from "../../bridge/commands/conversati
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { EXTERNAL_FOLDER } from "../../common/conversationKind.ts";
-import { organisationTime } from "../clock.ts";
+import { orderTime } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
 import { newestNumber, post } from "../message/posting.ts";
@@ -73,7 +73,7 @@ export const state: Handlers<ConversationStateCommands> = {
       changeSeat(context, conversationId, (change, room, me) => {
         // Whoever uses a removed conversation again finds it in the list from then on.
         change.run`
-          UPDATE seats SET touched = ${organisationTime(change)}, removed_at = NULL
+          UPDATE seats SET touched = ${orderTime(change)}, removed_at = NULL
           WHERE person = ${me} AND room = ${room}`;
       });
     }

@@ -143,6 +143,26 @@ test("its time comes once for all clients: one ring, one reminder, and it ends w
   expect((await detail(lin, id)).members.map(({ isAttend }) => isAttend)).toEqual([true, true, false]);
 });
 
+test("what a clock that was ahead has begun, called off or announced waits again once the clock is right", async () => {
+  const [near, far] = [await book(), await book({ beginTime: now() + 7.5 * 3600, endTime: now() + 8.5 * 3600 })];
+  await wait(8 * 3600);
+  await vi.waitFor(async () => expect(await statusOf(near)).toBe(MeetingStatus.Timeout));
+  await vi.waitFor(async () => expect(await statusOf(far)).toBe(MeetingStatus.ReadyToProgress));
+  await wait(-8 * 3600);
+  for (const id of [near, far]) await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Waiting));
+
+  const remindersOf = (id: string) =>
+    cardsOf(chen, id).filter(({ meetingAppoingType }) => meetingAppoingType === 2).length;
+  const before = remindersOf(near);
+  await wait(3600 - 600);
+  await vi.waitFor(() => expect(remindersOf(near)).toBe(before + 1));
+  await wait(600);
+  await vi.waitFor(async () => expect(await statusOf(near)).toBe(MeetingStatus.ReadyToProgress));
+  const { voipGroupid } = await detail(lin, near);
+  await vi.waitFor(() => expect(rings(chen, voipGroupid)).toBe(1));
+  for (const meetingId of [near, far]) await lin.ask("meeting/cancelAppointment", { meetingId });
+});
+
 const rings = (client: Client, room: string) =>
   client.heard("voip/invite").filter(({ data }) => data?.includes(room)).length;
 

@@ -19,7 +19,7 @@ import {
 import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
-import { type TimedWork, timeOfRooms } from "../timekeeping.ts";
+import { steadyClock, type TimedWork, timeOfRooms } from "../timekeeping.ts";
 import { invitedTo, setStatus } from "./changes.ts";
 import { notify } from "./notices.ts";
 import { type MeetingId, storedMeetings } from "./records.ts";
@@ -29,6 +29,8 @@ import { tellMeeting } from "./telling.ts";
 const { Waiting, InProgress, Finished, Timeout, ReadyToProgress } = MeetingStatus;
 /** A meeting that was started at once is empty until its creator's window has opened. */
 const EMPTY_AT_FIRST_S = 60;
+/** A meeting that lies so far ahead cannot have begun. */
+const NOTICED_S = 60;
 
 export const secondsNow = (organisation: Reader) => Math.floor(timeOfRooms(organisation) / 1000);
 
@@ -54,19 +56,49 @@ export function closeRoomOf(change: Change, id: MeetingId): void {
   closeMeetingRoom(change, meeting.room);
 }
 
+/** Since when the clock had gone steadily when `takeBack` last looked. */
+let checkedSince: number | undefined;
+
 /** Regular work: begins meetings whose time has come, sends reminders, and ends those that are over or were missed. */
 export const moveMeetings: TimedWork = ({ organisation }, ms) => {
   const now = Math.floor(ms / 1000);
+  const steadySince = steadyClock.steadySince();
+  if (steadySince !== checkedSince) {
+    if (steadySince !== undefined) organisation.commit((change) => takeBack(change, now));
+    checkedSince = steadySince;
+  }
+  const due = steadySince === undefined ? 0 : now;
   const found = organisation.row<{ isDue: 1 }>`
     SELECT 1 AS isDue FROM meetings WHERE status IN (${Waiting}, ${InProgress}, ${ReadyToProgress}) AND (
-      room <> '' OR status <> ${InProgress} AND ends <= ${now} OR NOT is_called AND begins <= ${now}
-      OR reminder > 0 AND NOT is_reminded AND begins - reminder <= ${now}) LIMIT 1`;
-  if (found) organisation.commit((change) => move(change, now));
+      room <> '' OR status <> ${InProgress} AND ends <= ${due} OR NOT is_called AND begins <= ${due}
+      OR reminder > 0 AND NOT is_reminded AND begins - reminder <= ${due}) LIMIT 1`;
+  if (found) organisation.commit((change) => move(change, now, due));
 };
 
-function move(change: Change, now: number): void {
+/**
+ * A clock that was wrong for long has let meetings begin and end that are still to come. They wait again, and their
+ * people are reminded and called when it is time.
+ */
+function takeBack(change: Change, now: number): void {
+  const later = now + NOTICED_S;
+  const early = change.rows<{ id: MeetingId; status: MeetingStatus; begins: number; room: string }>`
+    SELECT id, status, begins, room FROM meetings WHERE type = ${MeetingType.StartFuture}
+      AND (status = ${Timeout} AND ends > ${later}
+        OR status IN (${Waiting}, ${InProgress}, ${ReadyToProgress}) AND (is_called OR is_reminded) AND begins > ${later})`;
+  for (const { id, status, begins, room } of early) {
+    const isToCome = begins > later;
+    change.run`
+      UPDATE meetings SET is_called = ${Number(!isToCome)}, is_reminded = begins - reminder <= ${now} WHERE id = ${id}`;
+    if (status === Waiting || status === InProgress) continue;
+    if (isToCome && peopleInRoom(change, room).length === 0) closeRoomOf(change, id);
+    setStatus(change, id, isToCome ? Waiting : ReadyToProgress, now);
+  }
+}
+
+/** `due` is 0 while the clock is in doubt: then only people who come and go change anything. */
+function move(change: Change, now: number, due: number): void {
   const unused = change.rows<{ id: MeetingId; room: string }>`
-    SELECT id, room FROM meetings WHERE status IN (${Waiting}, ${ReadyToProgress}) AND ends <= ${now}`;
+    SELECT id, room FROM meetings WHERE status IN (${Waiting}, ${ReadyToProgress}) AND ends <= ${due}`;
   // Others may be in the meeting although its creator has not come: then it goes on.
   for (const { id } of unused.filter(({ room }) => peopleInRoom(change, room).length === 0))
     end(change, id, Timeout, now);
@@ -74,7 +106,7 @@ function move(change: Change, now: number): void {
   // If its creator is there already, all others are rung all the same.
   const beginning = change.rows<{ id: MeetingId; status: number }>`
     UPDATE meetings SET is_called = 1, is_reminded = 1
-    WHERE status IN (${Waiting}, ${InProgress}) AND NOT is_called AND begins <= ${now} RETURNING id, status`;
+    WHERE status IN (${Waiting}, ${InProgress}) AND NOT is_called AND begins <= ${due} RETURNING id, status`;
   for (const { id, status } of beginning) {
     ringPeople(change, id, wantedIn(change, id));
     if (status === Waiting) setStatus(change, id, ReadyToProgress, now);
@@ -82,7 +114,7 @@ function move(change: Change, now: number): void {
 
   const near = change.rows<{ id: MeetingId; room: string }>`
     UPDATE meetings SET is_reminded = 1
-    WHERE status IN (${Waiting}, ${InProgress}) AND reminder > 0 AND NOT is_reminded AND begins - reminder <= ${now}
+    WHERE status IN (${Waiting}, ${InProgress}) AND reminder > 0 AND NOT is_reminded AND begins - reminder <= ${due}
     RETURNING id, room`;
   for (const { id, room } of near) {
     const here = peopleInRoom(change, room);

@@ -11,7 +11,7 @@ import { roomOf } from "../conversation/rooms.ts";
 import { list, number, optional, record, text, truth, Unfit } from "../forms.ts";
 import { readableContent } from "./checking.ts";
 import { recordOf } from "./combining.ts";
-import { nextId } from "./posting.ts";
+import { nextId } from "./ids.ts";
 import { messagesById } from "./records.ts";
 import { allWordsOf } from "./words.ts";
 

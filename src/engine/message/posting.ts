@@ -1,18 +1,15 @@
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent } from "../../bridge/message.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
-import { organisationTime } from "../clock.ts";
+import { keepFirst, organisationTime } from "../clock.ts";
 import type { RoomId } from "../conversation/rooms.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { switchValue } from "../data/switches.ts";
 import { checked, type Sentence } from "./checking.ts";
+import { nextId } from "./ids.ts";
 import { addToIndex, type Indexed, removeFromIndex } from "./searchIndex.ts";
 import { allWordsOf, wordsOf } from "./words.ts";
-
-/** Distance between two ids. Pages give the files in a forwarded record the ids that follow its own. */
-const GAP = 10_000n;
-const MS = 100n * GAP;
 
 export interface Post {
   room: RoomId;
@@ -41,7 +38,9 @@ export function post(change: Change, given: Post): MessageId {
 /** The same for a content that was checked before. */
 export function postChecked(change: Change, { session, ...given }: Post): MessageId {
   const id = nextId(change);
-  addToIndex(change, store(change, { ...given, id, time: organisationTime(change) }));
+  const time = organisationTime(change);
+  addToIndex(change, store(change, { ...given, id, time }));
+  keepFirst(change, given.room, time);
   if (given.state !== "sending") change.announce("messagesSent", { ids: [id], session: session ?? "" });
   return id;
 }
@@ -80,21 +79,6 @@ function mentionsIn(content: MessageContent): string[] {
   return content.richMessage.flatMap((item) => ("atUserId" in item ? [item.atUserId] : []));
 }
 
-/** A new id. Ids increase with time, whichever client makes them. */
-export function nextId(organisation: Reader): MessageId {
-  const newest = organisation.row<{ id: string }>`SELECT max(id) AS id FROM messages`?.id ?? "0";
-  const now = BigInt(Date.now()) * MS;
-  const next = BigInt(newest) + GAP;
-  return String(now > next ? now : next) as MessageId;
-}
-
-/** An id for a message of the past. `count` distinguishes those of the same second. */
-export function idAt(seconds: number, count: number): MessageId {
-  return String(
-    (BigInt(seconds) * 1000n + BigInt(count % 1000)) * MS + BigInt(Math.floor(count / 1000) % 100) * GAP,
-  ) as MessageId;
-}
-
 /** The number of the newest message. Later ones have higher numbers. */
 export function newestNumber(organisation: Reader): number {
   return organisation.row<{ number: number | null }>`SELECT max(number) AS number FROM messages`?.number ?? 0;
@@ -103,9 +87,11 @@ export function newestNumber(organisation: Reader): number {
 /** Gives a message that was being sent the time and number of its arrival, so that it comes after all others. */
 export function moveToEnd(change: Change, id: MessageId): void {
   const { number } = change.row<{ number: number }>`SELECT number FROM messages WHERE id = ${id}`!;
+  const time = organisationTime(change);
   const { content, ...moved } = change.row<Omit<Indexed, "words"> & { content: string }>`
-    UPDATE messages SET number = ${newestNumber(change) + 1}, time = ${organisationTime(change)} WHERE id = ${id}
+    UPDATE messages SET number = ${newestNumber(change) + 1}, time = ${time} WHERE id = ${id}
     RETURNING number, room, sender, kind, content`!;
+  keepFirst(change, moved.room, time);
   removeFromIndex(change, number);
   addToIndex(change, { ...moved, words: allWordsOf(change, moved.room, JSON.parse(content)) });
 }

@@ -9,6 +9,7 @@ import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import type { Reader } from "../data/database.ts";
 import { switchValue } from "../data/switches.ts";
+import { steadyClock } from "../timekeeping.ts";
 import { newestNumber } from "./posting.ts";
 import { removeFromIndex } from "./searchIndex.ts";
 
@@ -79,7 +80,7 @@ function revocable(organisation: Reader, me: UserId, messageId: MessageId): Room
   const set = Number(switchValue(organisation, "qz254_revoke_time_setting"));
   const inside = set >= 1 && set <= LONGEST_RECALL ? set : LONGEST_RECALL;
   const minutes = sent.isOutside ? MINUTES_OUTSIDE : inside;
-  return Date.now() / 1000 - sent.time <= minutes * 60 ? sent.room : undefined;
+  return steadyClock.now() / 1000 - sent.time <= minutes * 60 ? sent.room : undefined;
 }
 
 function newestSeen(organisation: Reader, me: UserId, room: RoomId): number | undefined {

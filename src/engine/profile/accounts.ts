@@ -5,6 +5,7 @@ import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Organisation } from "../data/organisation.ts";
+import { steadyClock } from "../timekeeping.ts";
 import { fitsRule, hashPassword, isPassword } from "./passwords.ts";
 import { policy } from "./policies.ts";
 import { endSessions } from "./session.ts";
@@ -74,7 +75,7 @@ export function wrongPassword(message = i18n.t("帐号或密码不正确，请�
 
 /** Refuses another guess at an account that was locked by wrong ones, but for one a minute. */
 export function refuseGuesser(account: Pick<Account, "wrongPasswords" | "lastWrongPassword">): void {
-  if (isLocked(account) && Math.abs(Date.now() - account.lastWrongPassword) < PAUSE_MS) {
+  if (isLocked(account) && Math.abs(steadyClock.now() - account.lastWrongPassword) < PAUSE_MS) {
     throw new Refusal(FAILED, i18n.t("尝试次数过多，请稍后再试"));
   }
 }
@@ -91,7 +92,7 @@ export async function checkPassword(
     const account = accountOf(change, userId);
     refuseGuesser(account);
     change.run`
-      UPDATE accounts SET wrong_passwords = wrong_passwords + 1, last_wrong_password = ${Date.now()}
+      UPDATE accounts SET wrong_passwords = wrong_passwords + 1, last_wrong_password = ${steadyClock.now()}
       WHERE person = ${userId}`;
     return account;
   });

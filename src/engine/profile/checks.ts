@@ -7,6 +7,7 @@ import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { switchValue } from "../data/switches.ts";
+import { steadyClock } from "../timekeeping.ts";
 import { type Account, accountOf } from "./accounts.ts";
 import { digitsOf, isCode, phoneTarget, sendCode, wrongCode } from "./codes.ts";
 import { policy } from "./policies.ts";
@@ -180,7 +181,7 @@ function passCheck(context: Context, target: string, code: string): LoginResult 
 
 /** The third wrong check in a day locks the device. */
 function wrongCheck(context: Context, userId: UserId, message: string): Refusal {
-  const now = Date.now();
+  const now = steadyClock.now();
   context.organisation.commit(
     (change) => change.run`
     INSERT INTO devices (person, device, wrong_checks, last_wrong_check)

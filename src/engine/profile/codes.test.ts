@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type Organisation, openOrganisation } from "../data/organisation.ts";
+import { steadyClock } from "../timekeeping.ts";
 import { isCode, sendCode } from "./codes.ts";
 import { newSession } from "./session.ts";
 
@@ -15,6 +16,7 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "kelvo-codes-"));
   organisation = openOrganisation(join(folder, "organisation.db"));
   vi.useFakeTimers({ toFake: ["Date"] });
+  steadyClock.trust();
 });
 
 afterEach(() => {
@@ -22,6 +24,11 @@ afterEach(() => {
   organisation.close();
   rmSync(folder, { recursive: true });
 });
+
+function pass(ms: number): void {
+  vi.advanceTimersByTime(ms);
+  steadyClock.trust();
+}
 
 function send() {
   const context = { session: newSession(), organisation, emit: vi.fn() };
@@ -42,18 +49,18 @@ test("a code is good once, for its number and its purpose", () => {
 
 test("a code lives for five minutes and survives two wrong tries", () => {
   const [late, soon, guessed] = [send(), send(), send()];
-  vi.advanceTimersByTime(5 * 60_000 - 1);
+  pass(5 * 60_000 - 1000);
   for (const _ of [1, 2]) expect(isCode(soon.context, "signIn", PHONE, soon.wrong)).toBe(false);
   expect(isCode(soon.context, "signIn", PHONE, soon.code)).toBe(true);
   for (const _ of [1, 2, 3]) isCode(guessed.context, "signIn", PHONE, guessed.wrong);
   expect(isCode(guessed.context, "signIn", PHONE, guessed.code)).toBe(false);
-  vi.advanceTimersByTime(1);
+  pass(1000);
   expect(isCode(late.context, "signIn", PHONE, late.code)).toBe(false);
 });
 
 test("the 37th request for a number in a day is refused, whoever makes it", () => {
   for (let request = 0; request < 36; request++) send();
   expect(send).toThrow("获取验证码过于频繁");
-  vi.advanceTimersByTime(24 * 60 * 60_000);
+  pass(24 * 60 * 60_000 + 1000);
   expect(send).not.toThrow();
 });

@@ -3,6 +3,7 @@ import { customizationConfig } from "../../common/customizationConfig.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
+import { steadyClock } from "../timekeeping.ts";
 
 /** The purpose for which a code was requested. It is refused for any other. */
 type CodePurpose = "signIn" | "binding" | "check";
@@ -24,7 +25,7 @@ export function sendCode(
   purpose: CodePurpose,
   target: string,
 ): void {
-  const now = Date.now();
+  const now = steadyClock.now();
   organisation.commit((change) => {
     change.run`DELETE FROM code_requests WHERE time <= ${now - DAY_MS}`;
     const today = change.row<{ count: number }>`SELECT count(*) AS count FROM code_requests WHERE target = ${target}`;
@@ -50,7 +51,7 @@ export function isCode(
   const key = `${purpose} ${target}`;
   const sent = session.codes.get(key);
   if (!sent) return false;
-  const isRight = sent.code === String(typed).trim() && Date.now() < sent.until;
+  const isRight = sent.code === String(typed).trim() && steadyClock.now() < sent.until;
   sent.triesLeft -= 1;
   if (isRight || sent.triesLeft === 0) session.codes.delete(key);
   return isRight;

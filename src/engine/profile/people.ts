@@ -4,6 +4,7 @@ import type { CorpRecord, SaasUserRecord, UserRecord } from "../../bridge/people
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
+import { steadyClock } from "../timekeeping.ts";
 import { chainOf, placesOf } from "./departments.ts";
 import { seesDirectory } from "./directory.ts";
 import { Hidden } from "./hidden.ts";
@@ -113,7 +114,7 @@ const DAY_MS = 24 * 60 * 60_000;
  * Returns mobile numbers. Each person can look up a limited number a day, so that nobody copies the whole directory.
  */
 function revealMobiles({ organisation, me }: Context, userIds: readonly UserId[]) {
-  const day = Math.floor(Date.now() / DAY_MS);
+  const day = Math.floor(steadyClock.now() / DAY_MS);
   const allowed = policy(organisation, "mobilesADay");
   return organisation.commit((change) => {
     change.run`DELETE FROM revealed_mobiles WHERE day < ${day}`;

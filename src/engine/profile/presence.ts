@@ -5,6 +5,7 @@ import type { Context, Handlers } from "../context.ts";
 import { endTyping } from "../conversation/typing.ts";
 import type { Change } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
+import { steadyClock } from "../timekeeping.ts";
 import { endApplications } from "./deviceApplications.ts";
 
 export const Presence = { online: 1, offline: 2 } as const;
@@ -27,7 +28,7 @@ export function stayPresent(context: Context): void {
   clearInterval(session.heartbeat);
   session.heartbeat = setInterval(() => {
     organisation.commit((change) => {
-      change.run`UPDATE presences SET seen = ${Date.now()} WHERE person = ${me}`;
+      change.run`UPDATE presences SET seen = ${steadyClock.now()} WHERE person = ${me}`;
       endApplications(change);
     });
   }, HEARTBEAT_MS);
@@ -52,7 +53,7 @@ export function setPresence(change: Change, userId: UserId, status: number): voi
     change.run`DELETE FROM presences WHERE person = ${userId}`;
     endTyping(change, userId);
   } else {
-    change.run`INSERT OR REPLACE INTO presences (person, status, seen) VALUES (${userId}, ${status}, ${Date.now()})`;
+    change.run`INSERT OR REPLACE INTO presences (person, status, seen) VALUES (${userId}, ${status}, ${steadyClock.now()})`;
   }
   if (status !== before) change.announce("presenceChanged", { userId, status });
 }
@@ -61,7 +62,7 @@ function statusesOf({ rows }: Pick<Change, "rows">, userIds: UserId[]): Presence
   return rows<PresenceChange>`
     SELECT asked.value AS userId, coalesce(presences.status, ${Presence.offline}) AS status
     FROM json_each(${JSON.stringify(userIds)}) AS asked
-    LEFT JOIN presences ON presences.person = asked.value AND presences.seen > ${Date.now() - SILENT_AFTER_MS}`;
+    LEFT JOIN presences ON presences.person = asked.value AND presences.seen > ${steadyClock.now() - SILENT_AFTER_MS}`;
 }
 
 export function hearPresence({ userId, status }: PresenceChange, { session }: Context): Push[] {

@@ -6,6 +6,7 @@ import { i18n } from "../../common/translator.ts";
 import { isOlder } from "../../common/versions.ts";
 import { FAILED, Refusal, UNREACHABLE } from "../answers.ts";
 import type { Context } from "../context.ts";
+import { steadyClock } from "../timekeeping.ts";
 import { type Account, accountOf, isLocked } from "./accounts.ts";
 import { policy } from "./policies.ts";
 import { deviceOf, openSession } from "./session.ts";
@@ -131,5 +132,5 @@ export function deviceLocked(): Refusal {
 export function isDeviceLocked({ organisation, installation }: Context, userId: UserId): boolean {
   return Boolean(organisation.row`
     SELECT 1 FROM devices WHERE person = ${userId} AND device IN (${deviceOf(installation)}, ${EVERY_DEVICE})
-      AND wrong_checks >= ${WRONG_CHECKS} AND last_wrong_check > ${Date.now() - DEVICE_LOCK_MS}`);
+      AND wrong_checks >= ${WRONG_CHECKS} AND last_wrong_check > ${steadyClock.now() - DEVICE_LOCK_MS}`);
 }

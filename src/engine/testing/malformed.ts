@@ -3,7 +3,7 @@ import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import { roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import type { Organisation } from "../data/organisation.ts";
-import { nextId } from "../message/posting.ts";
+import { nextId } from "../message/ids.ts";
 
 const nested = (levels: number, make: (inside: unknown) => object): unknown =>
   Array.from({ length: levels }).reduce<unknown>((inside) => make(inside), "x");

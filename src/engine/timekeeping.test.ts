@@ -1,0 +1,70 @@
+import { beforeEach, expect, test } from "vitest";
+import { createSteadyClock } from "./timekeeping.ts";
+
+const HOUR = 60 * 60_000;
+const BEGINNING = 1_800_000_000_000;
+
+let passed: number;
+let ahead: number;
+let clock: ReturnType<typeof createSteadyClock>;
+
+/** Looks every second, as the engine does. */
+function pass(seconds: number): void {
+  for (let second = 0; second < seconds; second++) {
+    passed += 1000;
+    clock.now();
+  }
+}
+/** How far the engine's time is from the true one, and whether the engine relies on it. */
+const state = () => [clock.now() - BEGINNING - passed, clock.steadySince() !== undefined];
+
+beforeEach(() => {
+  [passed, ahead] = [0, 0];
+  clock = createSteadyClock(
+    () => BEGINNING + passed + ahead,
+    () => passed,
+  );
+  pass(40);
+});
+
+test("a clock that is wrong for a moment changes nothing, and is relied on again at once", () => {
+  expect(state()).toEqual([0, true]);
+  for (const jump of [8 * HOUR, -24 * HOUR]) {
+    ahead = jump;
+    pass(3);
+    expect(state()).toEqual([0, false]);
+    ahead = 0;
+    expect(state()).toEqual([0, true]);
+  }
+});
+
+test("a clock that stays changed counts after a while", () => {
+  ahead = 2 * HOUR;
+  pass(20);
+  expect(state()).toEqual([0, false]);
+  pass(20);
+  expect(state()).toEqual([2 * HOUR, true]);
+});
+
+test("a clock that runs a little fast is followed", () => {
+  for (let minute = 0; minute < 100; minute++) {
+    ahead += 100;
+    pass(60);
+    expect(state()).toEqual([ahead, true]);
+  }
+});
+
+test("after a start nothing is relied on until the clock has gone steadily, and a correction counts at once", () => {
+  ahead = 8 * HOUR;
+  clock = createSteadyClock(
+    () => BEGINNING + passed + ahead,
+    () => passed,
+  );
+  pass(10);
+  expect(state()).toEqual([8 * HOUR, false]);
+  ahead = 0;
+  pass(25);
+  expect(state()).toEqual([0, false]);
+  pass(10);
+  expect(state()).toEqual([0, true]);
+});
