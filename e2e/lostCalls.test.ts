@@ -87,5 +87,6 @@ test.each<[what: string, kill: (app: App, call: Page) => unknown]>([
   await kill(app, page);
   await hasLeft();
   // Without that page the person is in no call, so nothing is asked before the client ends.
-  if (what === "call's page") expect(await app.mainPage().evaluate(() => ipcInvoke("may_leave", { clientEnds: true }))).toBe(true);
+  if (what === "call's page")
+    expect(await app.mainPage().evaluate(() => ipcInvoke("may_leave", { clientEnds: true }))).toBe(true);
 });
