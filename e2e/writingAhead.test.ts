@@ -9,7 +9,7 @@ import { eventually } from "./eventually.ts";
 import { tab } from "./frame.ts";
 import { press } from "./input.ts";
 import { signedIn } from "./situations.ts";
-import { boxOf, compose, open, rowOf, textIn } from "./writing.ts";
+import { boxOf, compose, lastTexts, open, rowOf, textIn } from "./writing.ts";
 
 /** Long enough to type a few words. */
 const SLOW_MS = 1500;
@@ -95,13 +95,14 @@ test("a word in the making comes along; what somebody has chosen since stays ope
   await lookForZhou(page);
   await openSlowly(page);
   await page.keyboard.press("Enter");
-  await page.keyboard.type("1\n2"); // sent without being seen, the text could reach the wrong chat
+  await page.keyboard.type("1\n2\n3"); // Enter sends, as in the text box
   const word = await compose(page, "ni hao");
   await isOpen(page, "周若彤");
   await word.finish("你好");
-  await eventually(async () => expect(await textIn(page)).toMatch(/^1\n+2你好$/));
+  await eventually(async () => expect(await textIn(page)).toBe("3你好"));
   await page.keyboard.type("！");
-  expect(await textIn(page)).toMatch(/^1\n+2你好！$/);
+  expect(await textIn(page)).toBe("3你好！");
+  await eventually(async () => expect(await lastTexts(page, 2)).toEqual(["1", "2"]));
 
   await open(page, "陈志远");
   await lookForZhou(page);
@@ -114,4 +115,56 @@ test("a word in the making comes along; what somebody has chosen since stays ope
   await sleep(SLOW_MS);
   await isOpen(page, "平台迁移专项组");
   expect(await boxOf(page).evaluate((box) => box.matches(":focus"))).toBe(true);
+});
+
+async function choose(page: Page, word: string): Promise<void> {
+  await press("Control+f", ...word);
+  await page.locator("[role=combobox][aria-activedescendant]").waitFor();
+  await press("Enter");
+}
+
+test("what is written before a chat is open gets there, wherever its writer has gone since", async () => {
+  const { page } = await signedIn();
+  const search = page.getByRole("combobox", { name: "搜索" });
+  await open(page, "平台迁移专项组");
+  await press(..."first ");
+
+  // back into the open chat: the engine has to make the other one, because there was none yet
+  await openSlowly(page);
+  await choose(page, "gaoyuanhang");
+  await press(..."ahead");
+  await boxOf(page).click();
+  await press(..."half", "Enter");
+  await eventually(async () => expect(await lastTexts(page, 1)).toEqual(["first half"]));
+  await rowOf(page, "高远航").getByText("[草稿]").waitFor();
+  await isOpen(page, "平台迁移专项组");
+  expect(await textIn(page)).toBe("");
+
+  // on to the next search
+  await openSlowly(page);
+  await choose(page, "sumuchen");
+  await press(..."later", "Control+f", ..."chenzhi");
+  await isOpen(page, "苏木晨");
+  await eventually(async () => expect(await textIn(page)).toBe("later"));
+  await press(..."yuan");
+  expect(await search.inputValue()).toBe("chenzhiyuan");
+  await page.locator("[role=combobox][aria-activedescendant]").waitFor();
+  await press("Enter", ..."for chen", "Enter");
+  await isOpen(page, "陈志远");
+  await eventually(async () => expect(await lastTexts(page, 1)).toEqual(["for chen"]));
+
+  // to the next chat, after what was ended with Enter
+  await openSlowly(page);
+  await choose(page, "shisongnian");
+  await press(..."ok", "Enter");
+  await rowOf(page, "周若彤").click();
+  await rowOf(page, "石松年").getByText("ok").waitFor();
+  await isOpen(page, "周若彤");
+  expect(await rowOf(page, "石松年").innerText()).not.toContain("[草稿]");
+
+  for (const [name, draft] of Object.entries({ 高远航: "ahead", 苏木晨: "later", 石松年: "" })) {
+    await rowOf(page, name).click();
+    await isOpen(page, name);
+    await eventually(async () => expect(await textIn(page)).toBe(draft));
+  }
 });

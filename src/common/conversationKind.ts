@@ -1,4 +1,4 @@
-import type { ConversationId } from "../bridge/ids.ts";
+import type { ConversationId, UserId } from "../bridge/ids.ts";
 import { ConversationType } from "./codes/conversation.ts";
 
 export const EXTERNAL_FOLDER = "Y:11002" as ConversationId;
@@ -34,6 +34,11 @@ const FIXED = new Map<string, ConversationType>([
   ["Y:10085", ConversationType.Meeting],
   [EXTERNAL_FOLDER, ConversationType.OuterConv],
 ]);
+
+/** The chat of two people. Its id does not depend on who asks. */
+export function singleChatOf(one: UserId, other: UserId): ConversationId {
+  return `S:${[one, other].sort().join("_")}` as ConversationId;
+}
 
 /** The kind of a conversation, from its id. */
 export function getConversationTypeByConversationId(id: ConversationId): ConversationType | undefined {

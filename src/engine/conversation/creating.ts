@@ -5,7 +5,7 @@ import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { SERVER_ERROR } from "../../common/codes/serverError.ts";
 import { kMvCorpId } from "../../common/codes/user.ts";
-import { SERVICE_NOTIFICATIONS } from "../../common/conversationKind.ts";
+import { SERVICE_NOTIFICATIONS, singleChatOf } from "../../common/conversationKind.ts";
 import { LONGEST_GROUP_NAME } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
@@ -19,7 +19,7 @@ import { chatRules, isAuthorised } from "../profile/permissions.ts";
 import { refuseTooLarge } from "./groupSize.ts";
 import { membersLine } from "./lines.ts";
 import { isInList, recordsOfRooms } from "./records.ts";
-import { isGroup, type RoomId, roomOf, singleChatOf } from "./rooms.ts";
+import { isGroup, type RoomId, roomOf } from "./rooms.ts";
 import { seatPeople, tellRoom } from "./seats.ts";
 
 type CreatingCommand =

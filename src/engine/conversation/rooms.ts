@@ -16,11 +16,6 @@ export function conversationOf(room: RoomId): ConversationId {
   return room.split(OWNER)[0] as ConversationId;
 }
 
-/** The id does not depend on who asks. */
-export function singleChatOf(one: UserId, other: UserId): ConversationId {
-  return `S:${[one, other].sort().join("_")}` as ConversationId;
-}
-
 export const isSingleChat = (room: string) => room.startsWith("S:");
 export const isGroup = (room: string) => /^[RE]:/.test(room);
 

@@ -1,13 +1,14 @@
 import type { UserId } from "../../bridge/ids.ts";
 import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
+import { singleChatOf } from "../../common/conversationKind.ts";
 import type { Writer } from "../data/database.ts";
 import { idAt } from "../message/ids.ts";
 import { newestNumber, store } from "../message/posting.ts";
 import { addAllToIndex } from "../message/searchIndex.ts";
 import { contentWritten } from "../message/written.ts";
 import { membersLine } from "./lines.ts";
-import { type RoomId, singleChatOf } from "./rooms.ts";
+import type { RoomId } from "./rooms.ts";
 import { addApplications, assistantsNews, type Said } from "./sampleNews.ts";
 import { type Line, officeTalks, privateTalks, projectTalks } from "./sampleTalk.ts";
 import { membersIn, seatPeople, unseatPeople } from "./seats.ts";

@@ -99,6 +99,14 @@ export function lengthOf({ ops }: Content): number {
 export const isBlank = ({ ops }: Content): boolean =>
   ops.every(({ insert }) => (typeof insert === "string" ? insert.trim() === "" : "needConfirm" in insert));
 
+/** Adds pieces where the cursor of the text box would be, before the line break that ends its content. */
+export function joined({ ops }: Content, pieces: readonly Piece[]): Content {
+  const last = ops.at(-1)?.insert;
+  if (typeof last !== "string" || !last.endsWith("\n")) return { ops: [...ops, ...pieces] };
+  const before = last === "\n" ? [] : [{ insert: last.slice(0, -1) }];
+  return { ops: [...ops.slice(0, -1), ...before, ...pieces] };
+}
+
 /** Adds a line break at the end, as the text box has it. */
 export function asLines({ ops }: Content): Content {
   const last = ops.at(-1)?.insert;

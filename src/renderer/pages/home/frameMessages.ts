@@ -6,7 +6,7 @@ import { useWindowMessages } from "../../lib/listening.ts";
 import { takeByKey } from "../../lib/screenshots.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { followLink } from "../../store/outsideLinks.ts";
-import { leadToChat } from "../../store/switching/writingAhead.ts";
+import { asPartOf, leadToChat } from "../../store/switching/writingAhead.ts";
 
 /** Reported once for each page, not for each sign-in. */
 let isUseTold = false;
@@ -22,10 +22,10 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
   }
 
   const jump = (open: () => void) =>
-    leadToChat(async () => {
+    leadToChat(async (_, wish) => {
       await showConversations();
       await nextTick(); // the page of this tab may just have been created
-      open();
+      asPartOf(wish, open);
       return true;
     });
 

@@ -6,7 +6,7 @@ import { isForInputMethod } from "../../lib/keyboard.ts";
 import { useBus } from "../../lib/listening.ts";
 import { topDialog } from "../../lib/topLayer.ts";
 import { useMessage } from "../../store/modules/Message.ts";
-import { leadToChat } from "../../store/switching/writingAhead.ts";
+import { asPartOf, leadToChat } from "../../store/switching/writingAhead.ts";
 
 /** Opens the picker for a new chat, in any tab. */
 export function useNewChat(showMessageTab: () => Promise<void>) {
@@ -28,6 +28,14 @@ export function useNewChat(showMessageTab: () => Promise<void>) {
     event.stopPropagation();
     choosePeople();
   }
+  const show = (conversation: ConversationRecord) =>
+    leadToChat(async () => {
+      await useMessage().showConversation(conversation);
+      await showMessageTab();
+      Event.$emit("currConversationClick");
+      return true;
+    });
+
   addEventListener("keydown", pressed, { capture: true });
   onScopeDispose(() => removeEventListener("keydown", pressed, { capture: true }));
 
@@ -37,16 +45,13 @@ export function useNewChat(showMessageTab: () => Promise<void>) {
 
     /** Opens the chat and focuses its text box. */
     async open(conversation: ConversationRecord): Promise<void> {
-      close();
-      await nextTick();
-      if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
       const message = useMessage();
-      message.savePreconvId("");
-      await leadToChat(async () => {
-        await message.showConversation(conversation);
-        await showMessageTab();
-        Event.$emit("currConversationClick");
-        return true;
+      await leadToChat(async (_, wish) => {
+        close();
+        await nextTick();
+        if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+        message.savePreconvId("");
+        return asPartOf(wish, () => show(conversation));
       });
       await message.moveUp(conversation.conversationId);
       Event.$emit("scrollToConv", conversation.conversationId);

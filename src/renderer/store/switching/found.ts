@@ -1,13 +1,13 @@
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
-import { EXTERNAL_FOLDER } from "../../../common/conversationKind.ts";
+import { EXTERNAL_FOLDER, singleChatOf } from "../../../common/conversationKind.ts";
 import { mayGather, mayVisit } from "../../lib/permission/visiting.ts";
 import { OpenSource } from "../appReports.ts";
 import { useMessage } from "../modules/Message.ts";
 import { useUser } from "../modules/User.ts";
 import { openConversation, openExternalFolder } from "./opening.ts";
 import { showRow } from "./steps.ts";
-import { leadToChat } from "./writingAhead.ts";
+import { aimAt, asPartOf, leadToChat } from "./writingAhead.ts";
 
 // These functions open search results. They answer whether the conversation is open. If not, the person has been told
 // why.
@@ -26,19 +26,31 @@ async function moveUp(id: ConversationId): Promise<void> {
 }
 
 export function openWith(people: UserId[]): Promise<boolean> {
-  return leadToChat(async (isWanted) => {
+  const listed = listedChatWith(people);
+  if (listed) return openFound(listed);
+  return leadToChat(async (_, wish) => {
     const userIds = [...new Set([...people, useUser().currUserInfo.userId!])];
     const conversation = await useMessage().createConversation({ userIds, jumpTo: false });
-    return conversation !== null && isWanted() && openFound(conversation.conversationId);
+    if (!conversation || !aimAt(conversation.conversationId, wish)) return false;
+    return asPartOf(wish, () => openFound(conversation.conversationId));
   });
+}
+
+/** The chat with one person, if the page knows it. The engine need not be asked then. */
+function listedChatWith(people: UserId[]): ConversationId | undefined {
+  const me = useUser().currUserInfo.userId!;
+  const others = people.filter((id) => id !== me);
+  const id = others.length < 2 ? singleChatOf(me, others[0] ?? me) : undefined;
+  return id && useMessage().entryOf(id) ? id : undefined;
 }
 
 /** Opens the conversation with one person, or creates a group for several. */
 export function openTogether(users: readonly UserRecord[]): Promise<boolean> {
   const others = users.filter(({ userId }) => userId !== useUser().currUserInfo.userId);
   const [first] = others;
-  return leadToChat(async (isWanted) => {
+  return leadToChat(async (isWanted, wish) => {
     const isAllowed = others.length > 1 ? mayGather(others) : !first || mayVisit(first);
-    return (await isAllowed) && isWanted() && openWith(others.map(({ userId }) => userId));
+    if (!(await isAllowed) || !isWanted()) return false;
+    return asPartOf(wish, () => openWith(others.map(({ userId }) => userId)));
   });
 }

@@ -12,7 +12,7 @@ import { OpenSource, reportEnterApp } from "../appReports.ts";
 import { enterExternalFolder, leaveExternalFolder } from "../externalFolder.ts";
 import { useMessage } from "../modules/Message.ts";
 import type { ConversationEntry } from "../modules/message/state.ts";
-import { leadToChat, stopWaiting } from "./writingAhead.ts";
+import { aimAt, leadToChat, stopWaiting } from "./writingAhead.ts";
 
 /** Handles a click on a row of the list of conversations. */
 export function openEntry(entry: ConversationEntry): void {
@@ -23,14 +23,16 @@ export function openEntry(entry: ConversationEntry): void {
 
 /** Answers whether the conversation is open. If not, the person has been told why, and the one before stays open. */
 export function openConversation(id: ConversationId, from: OpenSource = OpenSource.message): Promise<boolean> {
-  return leadToChat(async (isWanted) => {
+  return leadToChat(async (isWanted, wish) => {
     const store = useMessage();
     if (id === store.currentConversationId) {
+      if (!aimAt(id, wish)) return false;
       Event.$emit("currConversationClick");
     } else {
       const conversation = conversation_cache.peekConv(id) ?? (await store.refreshConversationById(id));
-      if (!conversation || !(await isAllowed(conversation)) || !isWanted()) return false;
+      if (!conversation || !isWanted() || !(await isAllowed(conversation)) || !aimAt(id, wish)) return false;
       showListOf(conversation);
+      store.savePreconvId(id); // another tab may be in sight, and this page opens the noted one when it is shown again
       await store.setCurrConversation(id);
       if (store.currentConversationId !== id) return false;
       reportEnterApp(conversation, from);

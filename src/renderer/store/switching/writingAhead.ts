@@ -1,8 +1,12 @@
 import { nextTick } from "vue";
+import type { ConversationId } from "../../../bridge/ids.ts";
 import { hiddenEditor } from "../../lib/conversation/rules.ts";
 import { Event } from "../../lib/event.ts";
+import { isForInputMethod } from "../../lib/keyboard.ts";
 import { topDialog } from "../../lib/topLayer.ts";
+import { getWith } from "../../lib/userSetting.ts";
 import { useMessage } from "../modules/Message.ts";
+import { handIn, type Written } from "./handingIn.ts";
 
 /*
  * Lets people write as soon as they have chosen a conversation, however long it takes to open. Until its text box is
@@ -10,29 +14,80 @@ import { useMessage } from "../modules/Message.ts";
  * wrong people.
  */
 
+/** Longer than a busy input method needs for a letter. */
+const LETTER_WITHIN_MS = 300;
+
+/** A person's choice of a conversation, from the key or click until its text box has the keys. */
+export interface Wish {
+  /** Unknown until the engine has found or created the conversation. */
+  id?: ConversationId;
+  /** What was written for it and has not reached it yet. */
+  written: Written;
+  /** The element with the focus while the conversation is being opened. */
+  holder: Element | null;
+  /** Nested calls that are still at work. */
+  running: number;
+  isOpen: boolean;
+}
+
+/** Says whether to go on: the person has not chosen anything else, or has written something for this conversation. */
+export type IsWanted = () => boolean;
+type Open = (isWanted: IsWanted, wish: Wish) => Promise<boolean>;
 type Take = (written: string) => void;
 
-/** Identifies the last request. Earlier ones must not open their conversation any more. */
-let latest: symbol | undefined;
+/** The last choice. Earlier ones must not open their conversation any more. */
+let current: Wish | undefined;
+/** The choice of which a call is a part. */
+let around: Wish | undefined;
 let field: HTMLTextAreaElement | undefined;
 let cameFrom: Element | null = null;
 let isComposing = false;
+let letterDue: ReturnType<typeof setTimeout> | undefined;
 let take: Take | undefined;
+/** Unknown until the first answer: Enter begins a new line then, because nothing may be sent by mistake. */
+let sendsWithControl: boolean | undefined;
 
-/** `open` answers whether the conversation is open in the end. It may call this function again. */
-export async function leadToChat(open: (isWanted: () => boolean) => Promise<boolean>): Promise<boolean> {
-  const own = Symbol();
-  const isWanted = () => latest === own;
-  latest = own;
-  holdKeys();
+/** `open` answers whether the conversation is open in the end. */
+export async function leadToChat(open: Open): Promise<boolean> {
+  const wish = around ?? begin();
+  wish.running += 1;
+  // A dialog that has closed has taken the field with it.
+  if (wish === current && document.activeElement === document.body) holdKeys(wish);
   let isOpen = false;
   try {
-    isOpen = await open(isWanted);
+    isOpen = await open(() => wish === current || hasText(wish), wish);
     await nextTick(); // by then the text box contains the draft of this conversation and has asked for the focus
   } finally {
-    if (isWanted()) arrive(isOpen);
+    wish.running -= 1;
+    wish.isOpen ||= isOpen;
+    if (wish.running === 0 && wish === current) arrive(wish);
   }
   return isOpen;
+}
+
+/**
+ * Calls of `leadToChat` that are made before `act` returns belong to this choice. All others count as a new choice of
+ * the person.
+ */
+export function asPartOf<Result>(wish: Wish | undefined, act: () => Result): Result {
+  const before = around;
+  around = wish;
+  try {
+    return act();
+  } finally {
+    around = before;
+  }
+}
+
+/**
+ * Called as soon as it is known which conversation was chosen. Answers whether it should still be opened. If not, it
+ * gets what was written for it.
+ */
+export function aimAt(id: ConversationId, wish: Wish): boolean {
+  wish.id = id;
+  if (wish === current) return true;
+  deposit(wish);
+  return false;
 }
 
 /**
@@ -41,41 +96,76 @@ export async function leadToChat(open: (isWanted: () => boolean) => Promise<bool
  */
 export function takeKeys(taker: Take): void {
   take = taker;
-  handOver();
+  if (current) handOverSoon();
+  else handOver();
 }
 
-/** Gives up the requested conversation, because something else is opened. */
+/**
+ * Keys that were pressed while the page was busy come first: an input method would lose a letter that meets another
+ * element than the one in which it was typed.
+ */
+function handOverSoon(): void {
+  setTimeout(handOver);
+}
+
+/** Gives up the chosen conversation, because the person turns to something else. */
 export function stopWaiting(): void {
-  latest = undefined;
-  giveBack();
+  const left = current;
+  if (!left) return;
+  const isFocused = document.activeElement === field;
+  current = undefined;
+  take = undefined;
+  takeOut(left);
+  if (isFocused) returnFocus();
+  deposit(left);
 }
 
-function holdKeys(): void {
+function begin(): Wish {
+  stopWaiting();
+  const wish: Wish = { written: { messages: [], rest: "" }, holder: null, running: 0, isOpen: false };
+  current = wish;
+  readSendKey();
+  holdKeys(wish);
+  return wish;
+}
+
+async function readSendKey(): Promise<void> {
+  sendsWithControl = (await getWith("sendMessageKey")) === "2";
+}
+
+const hasText = ({ written: { messages, rest } }: Wish): boolean => messages.length > 0 || rest !== "";
+
+function deposit(wish: Wish): void {
+  if (!wish.id || !hasText(wish)) return;
+  handIn(wish.id, wish.written);
+  wish.written = { messages: [], rest: "" };
+}
+
+function holdKeys(wish: Wish): void {
   const { activeElement, body } = document;
+  wish.holder = activeElement;
   // Somebody who moves through the list by keys keeps the focus there.
-  if (activeElement?.matches("[role=listbox]") || (field && activeElement === field)) return;
+  if (activeElement?.matches("[role=listbox]")) return;
   field ??= makeField();
-  // The person has used another element since, so the text written before is dropped.
-  if (activeElement !== body) field.value = "";
   cameFrom = activeElement;
   // While a dialog is open, elements outside of it cannot have the focus.
   (topDialog() ?? body).append(field);
   field.focus({ preventScroll: true });
+  wish.holder = field;
 }
 
-function arrive(isOpen: boolean): void {
-  latest = undefined;
+function arrive(wish: Wish): void {
   const { currentConversation } = useMessage();
-  if (isOpen && topDialog()?.contains(cameFrom)) returnToDialog();
-  else if (!isOpen || !currentConversation) giveBack();
-  else if (hiddenEditor(currentConversation)) turnToSheet();
-  else handOver();
+  if (wish.isOpen && topDialog()?.contains(cameFrom)) returnToDialog(wish);
+  else if (!wish.isOpen || !currentConversation) giveBack(wish);
+  else if (hiddenEditor(currentConversation)) turnToSheet(wish);
+  else if (take || wish.holder === field) handOverSoon();
+  else current = undefined; // somebody moves through a list by keys, and the text box does not ask for them
 }
 
 /** A notification or link has opened the conversation while the person writes in a dialog, which keeps the focus. */
-function returnToDialog(): void {
-  const written = field?.value;
-  giveBack();
+function returnToDialog(wish: Wish): void {
+  const written = end(wish);
   if (written && document.activeElement === cameFrom) document.execCommand("insertText", false, written);
 }
 
@@ -83,38 +173,92 @@ function returnToDialog(): void {
  * Passes the text to the text box. Does nothing until the box exists, and until an input method has finished its word.
  */
 function handOver(): void {
-  if (latest || isComposing || !take) return;
+  if (!take || isComposing || (current && current.running > 0)) return;
   if (topDialog()) return; // while a dialog is open, the text box would get the cursor but not the focus
-  const [taker, written] = [take, field?.value ?? ""];
+  const [taker, wish] = [take, current];
   take = undefined;
-  dropField();
-  taker(written);
+  current = undefined;
+  if (!wish) {
+    taker("");
+    return;
+  }
+  const openId = useMessage().currentConversationId || undefined;
+  wish.id ??= openId;
+  const hasKeys = wish.id === openId && [wish.holder, document.body].includes(document.activeElement);
+  takeOut(wish);
+  const { rest } = wish.written;
+  // Whoever has put the focus elsewhere meanwhile keeps it, and finds the text in the draft.
+  if (hasKeys) wish.written.rest = "";
+  deposit(wish);
+  if (hasKeys) taker(rest);
 }
 
 /** Where there is no text box, the messages of the conversation or the rows of the folder get the keys. */
-function turnToSheet(): void {
+function turnToSheet(wish: Wish): void {
   const isFocused = document.activeElement === field;
-  take = undefined;
-  dropField();
+  end(wish);
   // From a field for text, the browser would hand on the ring even after a click.
   if (isFocused) Event.$emit("currConversationClick", { focusVisible: false });
 }
 
-function giveBack(): void {
-  take = undefined;
+/** No conversation was opened: the person has typed on in a search field. */
+function giveBack(wish: Wish): void {
   const isFocused = document.activeElement === field;
-  const written = field?.value;
-  dropField();
-  if (!isFocused || !(cameFrom instanceof HTMLElement)) return;
-  cameFrom.focus({ preventScroll: true });
-  // The person has typed on in a search field from which no conversation was opened.
-  if (written && cameFrom instanceof HTMLInputElement) document.execCommand("insertText", false, written);
+  const written = end(wish);
+  if (isFocused && written && cameFrom instanceof HTMLInputElement) document.execCommand("insertText", false, written);
 }
 
-function dropField(): void {
-  isComposing = false; // there is no `compositionend` when the field is removed
+/** Answers what was written. */
+function end(wish: Wish): string {
+  const isFocused = document.activeElement === field;
+  current = undefined;
+  take = undefined;
+  takeOut(wish);
+  if (isFocused) returnFocus();
+  return [...wish.written.messages, wish.written.rest].join("\n");
+}
+
+function returnFocus(): void {
+  if (cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true });
+}
+
+/** Moves the text from the field to the wish, and removes the field. */
+function takeOut({ written }: Wish): void {
   if (!field) return;
+  if (isComposing) field.blur(); // ends the word
+  clearTimeout(letterDue);
+  isComposing = false;
+  written.rest += field.value;
+  field.value = "";
   field.remove();
+}
+
+/**
+ * An input method takes a key at first, and shows its letter a moment later. Without the field it would lose that
+ * letter.
+ */
+function awaitLetter(): void {
+  isComposing = true;
+  clearTimeout(letterDue);
+  letterDue = setTimeout(wordEnded, LETTER_WITHIN_MS);
+}
+
+function wordEnded(): void {
+  clearTimeout(letterDue);
+  isComposing = false;
+  queueMicrotask(handOver); // the field contains the word only after the event
+}
+
+function pressed(event: KeyboardEvent): void {
+  if (isForInputMethod(event)) {
+    if (!event.isComposing) awaitLetter();
+    return;
+  }
+  if (!current || !field || event.key !== "Enter") return;
+  const hasModifier = event.ctrlKey || event.altKey || event.shiftKey || event.metaKey;
+  if (hasModifier !== sendsWithControl) return;
+  event.preventDefault();
+  current.written.messages.push(field.value);
   field.value = "";
 }
 
@@ -125,12 +269,11 @@ function makeField(): HTMLTextAreaElement {
   made.style = "position: fixed; right: 40%; bottom: 96px; width: 1px; height: 1px; padding: 0; border: 0; opacity: 0";
   // Dialogs remember the last focused element to restore it when they close, which must not be this field.
   made.addEventListener("focusin", (event) => event.stopPropagation());
+  made.addEventListener("keydown", pressed);
   made.addEventListener("compositionstart", () => {
+    clearTimeout(letterDue);
     isComposing = true;
   });
-  made.addEventListener("compositionend", () => {
-    isComposing = false;
-    queueMicrotask(handOver); // the field contains the word only after the event
-  });
+  made.addEventListener("compositionend", wordEnded);
   return made;
 }

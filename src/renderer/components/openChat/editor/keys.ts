@@ -14,6 +14,14 @@ export interface KeyActions {
   openNeighbour(direction: -1 | 1): void;
 }
 
+/** Calls `used` whenever somebody writes in the text box or clicks into it. */
+export function listenToUse({ quill: { container } }: Box, used: () => void): void {
+  const first = { capture: true };
+  container.addEventListener("mousedown", used, first);
+  // Shortcuts mostly lead to something else.
+  container.addEventListener("keydown", (event) => !(event.ctrlKey || event.altKey || event.metaKey) && used(), first);
+}
+
 /** Handles keys before the editor does, except those that belong to an input method. */
 export function listenToKeys(box: Box, actions: KeyActions): void {
   const { quill } = box;

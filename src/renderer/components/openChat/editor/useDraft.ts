@@ -81,8 +81,9 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
   watch(
     () => store.draftElsewhere,
     (changed) => {
-      if (changed?.conversationId === shownId && !store.winIsFocused) load();
+      if (changed?.conversationId === shownId && (changed.isOfThisWindow || !store.winIsFocused)) load();
     },
+    { flush: "sync" },
   );
   onScopeDispose(leave);
 

@@ -1,7 +1,7 @@
 import { onScopeDispose } from "vue";
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { toast } from "../../../lib/appHelper.ts";
-import type { Piece } from "../../../lib/content/content.ts";
+import { joined, type Piece } from "../../../lib/content/content.ts";
 import { error } from "../../../lib/log.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -47,7 +47,7 @@ export function useInsertions(box: () => Box | undefined, conversationId: () => 
     if (open) open.insert(pieces);
     else {
       const draft = store.readDraft(id);
-      store.updateConversationDraft(id, { ...draft, content: { ops: [...draft.content.ops, ...pieces] } });
+      store.updateConversationDraft(id, { ...draft, content: joined(draft.content, pieces) });
     }
   }
 

@@ -24,8 +24,8 @@ export function draftActions() {
   const givenBack = shallowRef<Draft & { conversationId: ConversationId }>();
   /** Grows when drafts were restored: text boxes then read theirs again. */
   const draftsRestored = shallowRef(0);
-  /** The conversation whose draft was last changed in another window. */
-  const draftElsewhere = shallowRef<{ conversationId: ConversationId }>();
+  /** The conversation whose draft was last changed without a text box of this window. */
+  const draftElsewhere = shallowRef<{ conversationId: ConversationId; isOfThisWindow?: boolean }>();
 
   function readDraft(conversationId: ConversationId): Draft {
     const { userId } = useUser().currUserInfo;
