@@ -70,9 +70,13 @@ test("the same by keyboard alone; the Enter that ends a word in the making signs
     for (const key of keys) await page.keyboard.press(key);
   };
   await page.waitForFunction(() => document.activeElement?.matches("input"));
+  await ask(page, "debug/answerLate", { upToMs: 300 });
   await type(DOMAIN, "Enter");
+  await type("linx"); // before the form is there
   await page.waitForFunction(() => document.activeElement?.id === "accountInput");
-  await type("linxiaoyu", "Tab");
+  await type("iaoyu", "Tab");
+  expect(await page.locator("#accountInput").inputValue()).toBe("linxiaoyu");
+  await ask(page, "debug/answerLate", { upToMs: 0 });
   await type(PASSWORD);
   await page.evaluate(() => {
     for (const name of ["compositionstart", "compositionend"]) {
@@ -85,6 +89,7 @@ test("the same by keyboard alone; the Enter that ends a word in the making signs
 
   await type("", "Enter", "Enter");
   await frameOf(page, "林晓雨").waitFor();
+  await page.locator("[role=listbox]:focus").waitFor(); // arrow keys open the conversations
   expect(await callsOf(page, "profile/login")).toHaveLength(1);
   await app.quit();
   expect(traces(app)).not.toContain(PASSWORD);

@@ -155,14 +155,14 @@ test("what is written before a chat is open gets there, wherever its writer has 
 
   // to the next chat, after what was ended with Enter
   await openSlowly(page);
-  await choose(page, "shisongnian");
+  await choose(page, "wenyining");
   await press(..."ok", "Enter");
   await rowOf(page, "周若彤").click();
-  await rowOf(page, "石松年").getByText("ok").waitFor();
+  await rowOf(page, "温以宁").getByText("ok").waitFor();
   await isOpen(page, "周若彤");
-  expect(await rowOf(page, "石松年").innerText()).not.toContain("[草稿]");
+  expect(await rowOf(page, "温以宁").innerText()).not.toContain("[草稿]");
 
-  for (const [name, draft] of Object.entries({ 高远航: "ahead", 苏木晨: "later", 石松年: "" })) {
+  for (const [name, draft] of Object.entries({ 高远航: "ahead", 苏木晨: "later", 温以宁: "" })) {
     await rowOf(page, name).click();
     await isOpen(page, name);
     await eventually(async () => expect(await textIn(page)).toBe(draft));

@@ -1,8 +1,8 @@
 import type { UserId } from "../src/bridge/ids.ts";
 import type { MessageContent } from "../src/bridge/message.ts";
 import { ContentType } from "../src/common/codes/message.ts";
-import { membersLine } from "../src/engine/conversation/lines.ts";
 import { singleChatOf } from "../src/common/conversationKind.ts";
+import { membersLine } from "../src/engine/conversation/lines.ts";
 import { conversationOf, type RoomId } from "../src/engine/conversation/rooms.ts";
 import { officeTalks, privateTalks, projectTalks } from "../src/engine/conversation/sampleTalk.ts";
 import { seatPeople } from "../src/engine/conversation/seats.ts";

@@ -13,6 +13,9 @@ export interface Written {
 /** The key that sends chooses somebody from a list behind this, which only the text box has. */
 const BEGUN_MENTION = /@\S*$/;
 
+/** For somebody who has pressed Enter in the text box and left it before everything was ready. */
+export const sendDraft = (id: ConversationId): void => handIn(id, { messages: [""], rest: "" });
+
 /**
  * Does with the text what the conversation's text box would have done: adds it to the draft, and sends what was ended.
  */

@@ -74,11 +74,13 @@ export function useAttachments(insertSoon: InsertSoon) {
     },
 
     async choose(kind: "picture" | "file"): Promise<void> {
-      const paths = await selector(kind === "picture").catch(() => []); // the dialog was cancelled
+      // Another one may be open before the person has chosen.
       const conversation = store.currentConversation;
+      const paths = await selector(kind === "picture").catch(() => []); // the dialog was cancelled
       if (paths.length === 0) return;
-      await insertSoon(async () =>
-        kind === "file" ? (await weigh(paths)).map(cardOf) : piecesOf(paths, conversation),
+      await insertSoon(
+        async () => (kind === "file" ? (await weigh(paths)).map(cardOf) : piecesOf(paths, conversation)),
+        conversation?.conversationId,
       );
     },
   };

@@ -1,25 +1,31 @@
-import { onScopeDispose } from "vue";
+import { onScopeDispose, watch } from "vue";
 import { isForInputMethod } from "../../../lib/keyboard.ts";
 import { topDialog } from "../../../lib/topLayer.ts";
 
 const MESSAGES = "[role=log]";
+const MEMBERS = "[role=tree]";
+/** Buttons above the messages. Those below give the focus back by themselves. */
+const BUTTONS = "header[role=toolbar] button";
 /** Keys that scroll the messages, open the picked one, or move the focus. Enter is not among them: it sends. */
-const KEYS_OF_MESSAGES = new Set([" ", "Tab", "ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End"]);
+const KEYS_OF_LISTS = new Set([" ", "Tab", "ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End"]);
 /** Keys that write nothing by themselves. */
 const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "ContextMenu"]);
 
 /**
- * Lets people write after a click on the messages, by giving the focus to the text box when the click ends. It cannot
- * wait for the first letter, because an input method would miss that one. Keys that the messages use are passed back to
- * them, until the text box gets the focus in another way: then the returned function has to be called.
+ * Lets people write after a click on the messages, on a member or on a button above them, by giving the focus to the
+ * text box when the click ends, or when the dialog closes that it has opened. It cannot wait for the first letter,
+ * because an input method would miss that one. Keys that the messages or members use are passed back to them, until the
+ * text box gets the focus in another way: then the returned function has to be called.
  */
 export function useStrayKeys(isInSight: () => boolean, focus: () => void): () => void {
-  /** The messages on which a mouse button is held. */
+  /** The list or button on which a mouse button is held. */
   let clicked: HTMLElement | null = null;
-  /** The messages on which it was released, until the click has ended. */
+  /** The one on which it was released, until the click has ended. */
   let released: HTMLElement | null = null;
+  /** The button that was clicked last. */
+  let opener: HTMLElement | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** The messages that had the focus before the click, until something is written. */
+  /** The list that had the focus before the click, until something is written. */
   let lender: HTMLElement | undefined;
   let borrower: HTMLElement | undefined;
 
@@ -31,16 +37,25 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
 
   function mousePressed({ target }: MouseEvent): void {
     forget();
-    clicked = target instanceof Element ? target.closest<HTMLElement>(MESSAGES) : null;
+    opener = undefined;
+    clicked = target instanceof Element ? target.closest<HTMLElement>([MESSAGES, MEMBERS, BUTTONS].join()) : null;
   }
 
   /** Selected text, dialogs and buttons keep the focus. */
-  function lend(messages: HTMLElement): void {
+  function lend(list: HTMLElement): void {
     if (!isInSight() || topDialog() || getSelection()?.isCollapsed === false) return;
-    if (document.activeElement !== messages && !isTextBox(document.activeElement)) return;
+    if (document.activeElement !== list && !isTextBox(document.activeElement)) return;
     focus();
-    lender = messages;
+    lender = list;
   }
+
+  function leave(button: HTMLElement): void {
+    opener = button;
+    if (isInSight() && !topDialog() && document.activeElement === button) focus();
+  }
+
+  // The dialog has given the focus back to its button.
+  watch(topDialog, (dialog) => !dialog && opener && leave(opener), { flush: "post" });
 
   /** A drag ends elsewhere, and the release that the page may still get belongs to no click. */
   function dragged(): void {
@@ -54,31 +69,33 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
   }
 
   function clickEnded(): void {
-    const messages = released;
+    const place = released;
     forget();
-    if (messages) lend(messages);
+    if (place?.matches(BUTTONS)) leave(place);
+    else if (place) lend(place);
   }
 
-  function handBack(event: Event, messages: HTMLElement, again: Event): void {
+  function handBack(event: Event, list: HTMLElement, again: Event): void {
     lender = undefined;
     getSelection()?.removeAllRanges();
-    messages.focus({ preventScroll: true, focusVisible: false });
+    list.focus({ preventScroll: true, focusVisible: false });
     event.stopPropagation();
     // The browser's own action for the key would happen in the text box.
-    if (!messages.dispatchEvent(again)) event.preventDefault();
+    if (!list.dispatchEvent(again)) event.preventDefault();
   }
 
   function keyPressed(event: KeyboardEvent): void {
     if (released && isTextBox(event.target)) clickEnded(); // on a busy page the key comes before the timer
     if (!lender || SILENT_KEYS.has(event.key)) return;
-    if (!isForInputMethod(event) && isTextBox(event.target) && isOfMessages(event)) {
+    if (!isForInputMethod(event) && isTextBox(event.target) && isOfList(event, lender)) {
       borrower = lender;
       handBack(event, lender, new KeyboardEvent(event.type, event));
     } else lender = undefined;
   }
 
   function keyReleased(): void {
-    if (borrower && document.activeElement === borrower) lend(borrower);
+    // Somebody who moves through the members by keys goes on with them, and Enter opens a chat.
+    if (borrower?.matches(MESSAGES) && document.activeElement === borrower) lend(borrower);
     borrower = undefined;
   }
 
@@ -114,9 +131,9 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
 const isTextBox = (target: EventTarget | null): boolean =>
   target instanceof Element && target.matches("[role=textbox][aria-multiline]");
 
-function isOfMessages({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
-  if (altKey || metaKey) return false;
-  return ctrlKey ? key.toLowerCase() === "c" : KEYS_OF_MESSAGES.has(key);
+function isOfList({ key, ctrlKey, altKey, metaKey }: KeyboardEvent, list: HTMLElement): boolean {
+  if (metaKey || (altKey && !list.matches(MEMBERS))) return false;
+  return ctrlKey ? key.toLowerCase() === "c" : KEYS_OF_LISTS.has(key);
 }
 
 function writes({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {

@@ -1,0 +1,79 @@
+/** People go on with something else while the client is still busy with the last thing. */
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { hasKeys } from "./childWindows.ts";
+import { callsOf } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
+import { program } from "./programs.ts";
+import { signedIn } from "./situations.ts";
+import { boxOf, bubbles, open, paste, rowOf, textIn } from "./writing.ts";
+
+const GROUP = "平台迁移专项组";
+
+test("a file goes to the chat for which it was chosen, although another one was opened meanwhile", async () => {
+  const { app, page } = await signedIn();
+  const [file, chosen] = ["说明.txt", "chosen"].map((name) => join(app.dataDir, name)) as [string, string];
+  writeFileSync(file, "text");
+  program("zenity", `while [ ! -e '${chosen}' ]; do sleep 0.1; done; echo '${file}'`);
+  await open(page, "陈志远");
+  await page.getByRole("button", { name: "文件", exact: true }).click();
+  await open(page, "周若彤");
+  writeFileSync(chosen, "");
+  await rowOf(page, "陈志远").getByText("[草稿]").waitFor();
+  expect(await textIn(page)).toBe("");
+  await open(page, "陈志远");
+  await boxOf(page).getByText("说明").waitFor();
+});
+
+test("a large picture is sent, although its writer has gone to the next chat before it was ready", async () => {
+  const { page } = await signedIn();
+  await open(page, "陈志远");
+  await page.keyboard.type("看");
+  // The picture is decoded on the way. Both follow before that is done.
+  await paste(page, { file: { name: "image.png", type: "image/png" } });
+  await page.keyboard.press("Enter");
+  await rowOf(page, "周若彤").click();
+  await eventually(async () => expect(await callsOf(page, "message/sendMessage")).not.toEqual([]));
+  await eventually(async () => expect(await rowOf(page, "陈志远").innerText()).not.toContain("[草稿]"));
+  await rowOf(page, "陈志远").click();
+  await bubbles(page).last().locator("img").waitFor();
+  expect(await textIn(page)).toBe("");
+});
+
+const header = (page: Page) => page.locator("header[role=toolbar]").filter({ visible: true });
+
+test.each<[string, string, (page: Page) => Promise<unknown>]>([
+  ["a member", GROUP, (page) => page.getByRole("treeitem").filter({ hasText: "何静怡" }).click()],
+  [
+    "the button for adding people",
+    GROUP,
+    async (page) => {
+      await page.getByRole("button", { name: "添加成员" }).click();
+      await page.getByRole("dialog").locator("input:focus").waitFor();
+      await page.keyboard.press("Escape");
+      await page.getByRole("dialog").waitFor({ state: "detached" });
+    },
+  ],
+  ["the name in the title", "陈志远", (page) => header(page).getByRole("button", { name: "陈志远" }).click()],
+  [
+    "a new name for the group",
+    GROUP,
+    async (page) => {
+      await header(page).getByRole("button", { name: GROUP }).click();
+      await page.locator("#conversationNameInput:focus").waitFor();
+      await page.keyboard.press("Escape");
+    },
+  ],
+])("keys go on in the text box after a click on %s", async (_, chat, use) => {
+  const { page } = await signedIn();
+  const box = await open(page, chat);
+  await hasKeys(page);
+  await press(..."first ");
+  await use(page);
+  await eventually(async () => expect(await box.evaluate((box) => box.matches(":focus"))).toBe(true));
+  await press(..."how are you");
+  await eventually(async () => expect(await textIn(page)).toBe("first how are you"));
+});
