@@ -23,5 +23,11 @@ export const MOST_ADMINISTRATORS = 3;
 /** Members of a group. `large` applies where the organisation has switched large groups on. */
 export const MOST_IN_GROUP = { inside: 2000, large: 5000, withOtherCompanies: 500, withConsumers: 200 };
 
+const MB = 1024 * 1024;
+/** In bytes, for people of other companies. */
+export const LARGEST_OUTSIDE = { file: 100 * MB, video: 20 * MB };
+/** The largest file that people may send, in bytes. `set` is the organisation's own limit, 0 if it has none. */
+export const largestFile = (set = 0): number => (set > 0 ? set : 2 ** 31);
+
 /** Minutes after which nobody can take a message back, whatever the organisation has set. */
 export const LONGEST_RECALL = 24 * 60;

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { OutgoingContent, OutgoingRecord, OutgoingRecordItem } from "../../bridge/commands/message.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { documentsOf } from "../drive/records.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
@@ -228,4 +229,50 @@ test.each<[string, OutgoingContent]>([
     message: "Cabora消息暂不支持发送到外部聊天",
   });
   expect((await send(content)).code).toBe(0);
+});
+
+test("the organisation's limits bind whoever asks the engine, by what is on the disk", async () => {
+  const stored = openOrganisation(organisation.file);
+  const limit = (bytes: number) =>
+    stored.commit((change) => change.run`UPDATE policies SET value = ${bytes} WHERE key = 'maxTransferFileSize'`);
+  const path = join(organisation.folder, "报价.bin");
+  writeFileSync(path, Buffer.alloc(5000));
+  const file = { name: "报价.bin", path, size: 1 };
+  const folder = join(organisation.folder, "资料");
+  mkdirSync(folder);
+  writeFileSync(join(folder, "a.bin"), Buffer.alloc(5000));
+  limit(1000);
+  expect(await send({ file })).toMatchObject({ code: 1, message: "最大可发送文件大小1000B" });
+  await send({ file: { name: "资料", path: folder, size: 1 } });
+  await vi.waitFor(async () =>
+    expect(await newest(lin, 1)).toMatchObject([{ sendStatus: "sendFail", msgErrorCode: 11 }]),
+  );
+  limit(0);
+  expect((await send({ file })).code).toBe(0);
+
+  const outside = stored.row<{
+    id: string;
+  }>`SELECT id FROM rooms JOIN seats ON room = id WHERE person = ${LIN} AND outside <> 'none' AND is_member`;
+  const conversation = conversationOf(outside!.id as RoomId);
+  const ask = (content: OutgoingContent) =>
+    lin.ask("message/sendMessage", { conversationId: conversation, ...content });
+  const MB = 1024 * 1024;
+  const film = join(organisation.folder, "演示.mp4");
+  writeFileSync(film, "");
+  truncateSync(film, 21 * MB);
+  const video = { size: "1", time: 1, width: 1, height: 1, previewImageUrl: "", path: film };
+  expect(await ask({ video })).toMatchObject({ message: "外部沟通时，最大支持20M的视频" });
+  truncateSync(path, 101 * MB);
+  expect(await ask({ file })).toMatchObject({ message: "外部沟通时，最大支持100M的文件" });
+  const said = {
+    time: 1,
+    sender: CHEN,
+    name: "陈志远",
+    conversationId,
+    file: { ...file, fileId: "x", size: 101 * MB },
+  };
+  expect(await ask({ forward: { title: "x", forwardMessages: [said] } })).toMatchObject({
+    message: "外部沟通时，最大支持100M的文件",
+  });
+  stored.close();
 });

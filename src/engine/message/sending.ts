@@ -23,6 +23,7 @@ import {
   tellSender,
 } from "./delivery.ts";
 import { writeFailures } from "./failures.ts";
+import { refuseLargeFiles } from "./fileLimits.ts";
 import { contentOf } from "./outgoing.ts";
 import { moveToEnd, type Post, postChecked } from "./posting.ts";
 import { withWords } from "./stickerPackages.ts";
@@ -127,6 +128,7 @@ export function send(
   if (isOutside && (holdsDocument(content) || opensDocument(organisation, content))) {
     throw new Refusal(FAILED, i18n.t("Cabora消息暂不支持发送到外部聊天"));
   }
+  refuseLargeFiles(organisation, content, isOutside !== undefined);
   warnOfSlowClock(context);
   const waits = needsUpload(content) || hasDeliveryAhead(room) || isContainSensitiveWords;
   const id = commitIfAllowed(context, conversationId, (change) => {

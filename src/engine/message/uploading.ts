@@ -1,15 +1,16 @@
 import { existsSync } from "node:fs";
-import { mkdir, rm } from "node:fs/promises";
+import { mkdir, rm, stat } from "node:fs/promises";
 import { basename, dirname } from "node:path";
 import type { MessageId } from "../../bridge/ids.ts";
 import type { FileContent, FileFindings, MessageContent, PictureContent, VideoContent } from "../../bridge/message.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import { ContentType } from "../../common/codes/message.ts";
-import { pack } from "../../fileSystem/packing.ts";
+import { pack, TooLarge } from "../../fileSystem/packing.ts";
 import { placeIn } from "../../fileSystem/places.ts";
 import type { Report } from "../../fileSystem/progress.ts";
 import type { Context } from "../context.ts";
 import { conclude } from "./fileCheck.ts";
+import { largestUploadFor } from "./fileLimits.ts";
 import { keepPlace, type StoredFile, upload } from "./files.ts";
 
 type Uploaded = PictureContent | FileContent | VideoContent;
@@ -50,7 +51,10 @@ export async function uploaded(
     return done;
   }
   const send = (path: string, name: string) =>
-    told("Upload", (report) => {
+    told("Upload", async (report) => {
+      const isFile = "fileId" in content;
+      if (isFile && (await stat(path)).size > largestUploadFor(context.organisation, messageId))
+        throw new TooLarge(name);
       const accept = (findings?: FileFindings) => conclude(context, { findings, messageId, isSend: 0, isAccepted });
       return upload(context, path, name, { report, signal, accept });
     });

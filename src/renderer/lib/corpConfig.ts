@@ -13,6 +13,7 @@ import {
   FeatureSwitchKey,
   type WatermarkScene,
 } from "../../common/codes/organisation.ts";
+import { largestFile } from "../../common/limits.ts";
 
 type CorpInfo = DataOf<"profile/getCorpInfo">;
 
@@ -28,7 +29,6 @@ export type CorpConfigValue<Key extends CorpConfigKey> = Key extends "chatTitleI
 const GET = "MAIN_RENDER_CORPCONFIG";
 const UPDATE = "UPDATE_CORPCONFIG_WITH_KEY";
 const ANSWERED_WITHIN_MS = 3000;
-const LARGEST_FILE = 2 ** 31;
 
 const values = new Map<CorpConfigKey, unknown>();
 let isOwner = false;
@@ -110,7 +110,7 @@ async function readCorpInfo(key: CorpInfoKey): Promise<unknown> {
   const info: CorpInfo = code === 0 ? data : {};
   switch (key) {
     case "maxTransferFileSize":
-      return info.maxTransferFileSize && info.maxTransferFileSize > 0 ? info.maxTransferFileSize : LARGEST_FILE;
+      return largestFile(info.maxTransferFileSize);
     case "chatTitleInfo":
     case "waterMarkDisplayField":
       return info;

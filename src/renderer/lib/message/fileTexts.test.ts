@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { getErrMsgByErrCode, getFileFilters, isImage, readablizeBytes, readablizeSimpleBytes } from "./fileTexts.ts";
+import { readablizeBytes, readablizeSimpleBytes } from "../../../common/fileSize.ts";
+import { getErrMsgByErrCode, getFileFilters, isImage } from "./fileTexts.ts";
 import { calculateEmotionSize, getImageScaleW } from "./pictureSize.ts";
 
 test.each([

@@ -1,4 +1,5 @@
 import type { PageForwardedMessage } from "../../../bridge/pageMessage.ts";
+import { LARGEST_OUTSIDE } from "../../../common/limits.ts";
 import { t } from "../translator.ts";
 import {
   isCaboraFileMsg,
@@ -19,8 +20,6 @@ import { formatMsgItem } from "./records.ts";
 
 /** Passed by the caller, because these functions do not ask the host. */
 type IsFileExist = (path: string | undefined) => boolean;
-
-const MB = 1024 * 1024;
 
 export function canForwardMsg(message: SomeMessage, isFileExist: IsFileExist): boolean {
   return (
@@ -57,8 +56,8 @@ export function checkMsgCanForward(given: PageForwardedMessage): string | undefi
     return undefined;
   }
   const { size = 0 } = message;
-  if (isFileMsg(message) && size > 100 * MB) return t("外部沟通时，最大支持100M的文件");
-  if (isVideoMsg(message) && size > 20 * MB) return t("外部沟通时，最大支持20M的视频");
+  if (isFileMsg(message) && size > LARGEST_OUTSIDE.file) return t("外部沟通时，最大支持100M的文件");
+  if (isVideoMsg(message) && size > LARGEST_OUTSIDE.video) return t("外部沟通时，最大支持20M的视频");
   return isOfDrive(message) ? t("Cabora消息暂不支持发送到外部聊天") : undefined;
 }
 

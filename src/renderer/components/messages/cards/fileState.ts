@@ -1,6 +1,6 @@
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { FileStatus, FileVerdict, MessageSource } from "../../../../common/codes/message.ts";
-import { readablizeBytes } from "../../../lib/message/fileTexts.ts";
+import { readablizeBytes } from "../../../../common/fileSize.ts";
 import { isP2pFile } from "../../../lib/message/kinds.ts";
 import type { FileLoad } from "../../../lib/message/transferTasks.ts";
 import { t } from "../../../lib/translator.ts";

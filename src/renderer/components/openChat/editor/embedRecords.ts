@@ -1,7 +1,7 @@
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { ContentType } from "../../../../common/codes/message.ts";
+import { readablizeBytes } from "../../../../common/fileSize.ts";
 import type { EmbedData, EmbedKind } from "../../../lib/content/content.ts";
-import { readablizeBytes } from "../../../lib/message/fileTexts.ts";
 import { t } from "../../../lib/translator.ts";
 
 /** The message that would be sent for an embed. */

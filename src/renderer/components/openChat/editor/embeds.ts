@@ -1,8 +1,8 @@
 import EmbedBlot from "quill/blots/embed";
 import Quill from "quill/core";
+import { readablizeBytes } from "../../../../common/fileSize.ts";
 import { type EmbedData, type EmbedKind, type EmbedValue, embedKinds } from "../../../lib/content/content.ts";
 import { localPicture } from "../../../lib/localPicture.ts";
-import { readablizeBytes } from "../../../lib/message/fileTexts.ts";
 import { isFolderMsg } from "../../../lib/message/kinds.ts";
 import { t } from "../../../lib/translator.ts";
 import { charactersOf } from "./characters.ts";

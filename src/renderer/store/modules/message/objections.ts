@@ -1,5 +1,7 @@
 import type { OutgoingRecordItem } from "../../../../bridge/commands/message.ts";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import { readablizeSimpleBytes } from "../../../../common/fileSize.ts";
+import { LARGEST_OUTSIDE } from "../../../../common/limits.ts";
 import type { Outgoing, Unsendable } from "../../../lib/content/outgoing.ts";
 import {
   isDepartmentGroupConversation,
@@ -7,7 +9,6 @@ import {
   isExternalConv,
   isSingleConversation,
 } from "../../../lib/conversation/rules.ts";
-import { readablizeSimpleBytes } from "../../../lib/message/fileTexts.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
 import { t } from "../../../lib/translator.ts";
 import { useUser } from "../User.ts";
@@ -18,10 +19,6 @@ export interface Objection {
   /** The line is stored with the chat. Others disappear when the chat is left. */
   isSaved?: boolean;
 }
-
-const MB = 1024 * 1024;
-const LARGEST_FILE_OUTSIDE = 100 * MB;
-const LARGEST_VIDEO_OUTSIDE = 20 * MB;
 
 /** Reasons that the page can check itself. The engine may refuse for others. */
 export async function objectionToWriting(conversation?: ConversationRecord): Promise<Objection | undefined> {
@@ -62,13 +59,12 @@ const isOfDrive = (item: Outgoing | OutgoingRecordItem): boolean =>
   "forwardMessages" in item ? item.forwardMessages.some(isOfDrive) : "cabora" in item || "notaro" in item;
 
 function tooLargeOutside(item: Outgoing | OutgoingRecordItem): string | undefined {
-  if ("file" in item && item.file.size > LARGEST_FILE_OUTSIDE) return t("外部沟通时，最大支持100M的文件");
-  if ("video" in item && Number(item.video.size) > LARGEST_VIDEO_OUTSIDE) return t("外部沟通时，最大支持20M的视频");
+  if ("file" in item && item.file.size > LARGEST_OUTSIDE.file) return t("外部沟通时，最大支持100M的文件");
+  if ("video" in item && Number(item.video.size) > LARGEST_OUTSIDE.video) return t("外部沟通时，最大支持20M的视频");
   return "forwardMessages" in item ? item.forwardMessages.map(tooLargeOutside).find(Boolean) : undefined;
 }
 
 async function objectionToFile(size: number): Promise<Objection | undefined> {
-  const user = useUser();
-  const most = user.maxTransferFileSize || (await user.getCorpMaxTransferFileSize());
+  const most = await useUser().getCorpMaxTransferFileSize(); // asked each time, for it can change
   return size > most ? { text: t("最大可发送文件大小{a}", { a: readablizeSimpleBytes(most) }) } : undefined;
 }

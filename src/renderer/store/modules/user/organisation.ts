@@ -1,17 +1,15 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { WatermarkScene } from "../../../../common/codes/organisation.ts";
+import { largestFile } from "../../../../common/limits.ts";
 import { error } from "../../../lib/log.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
 import type { UserMutations, UserState, WatermarkInfo, WatermarkKey } from "./state.ts";
-
-const LARGEST_FILE = 2 ** 31;
 
 /** Limits and watermarks of the organisation. */
 export function organisationActions(state: UserState, mutations: UserMutations) {
   async function getCorpMaxTransferFileSize(): Promise<number> {
     const { code, data } = await requestInTime("profile/getCorpInfo", { corpInfo_key: "maxTransferFileSize" });
-    const size = (code === 0 && data?.maxTransferFileSize) || 0;
-    const largest = size > 0 ? size : LARGEST_FILE;
+    const largest = largestFile(code === 0 ? data?.maxTransferFileSize : 0);
     mutations.SET_MAX_TRANSFER_FILE_SIZE(largest);
     return largest;
   }
