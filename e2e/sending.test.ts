@@ -1,7 +1,8 @@
 import { mkdirSync, renameSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { type App, breakEngine, organisationIn, startApp } from "./app.ts";
 import { say, sayMany, TOGETHER } from "./chatting.ts";
 import { ask } from "./engine.ts";
@@ -137,6 +138,13 @@ test("what cannot be sent stays, and each refusal says why", async () => {
   await eventually(async () => expect((await lastTexts(page, 2)).join()).toMatch(/^两个文件,.*说明.txt/s));
   await eventually(async () => expect(await box.innerText()).toContain("录像.mp4"));
   expect(await box.innerText()).not.toContain("说明.txt");
+
+  // An open client hears of it when the organisation changes the limit.
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  onTestFinished(organisation.close);
+  organisation.commit((change) => change.run`UPDATE policies SET value = 1000 WHERE key = 'maxTransferFileSize'`);
+  await page.keyboard.press("Enter");
+  await page.getByText("最大可发送文件大小1000B").waitFor();
 });
 
 test("in a muted group the text comes back, with the reason in the chat", async () => {
