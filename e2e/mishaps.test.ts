@@ -15,6 +15,7 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
@@ -143,6 +144,38 @@ test("a copy in the place of the organisation's file: the client takes it up by 
   await after.page.keyboard.press("Enter");
   await eventually(async () => expect(await lastTexts(after.page, 1)).toEqual(["写到一半"]));
   await after.quit();
+});
+
+test("a backup that is put back after a power cut stays whole, and so does what was there before", async () => {
+  const { app, page } = await signedIn();
+  await open(page, "陈志远");
+  await write(page, "早先");
+  await eventually(async () => expect(await lastTexts(page, 1)).toEqual(["早先"]));
+  const file = organisationIn(app.dataDir);
+  const [backup, crashed] = [`${file}.backup`, `${file}.crashed`];
+  const copy = new DatabaseSync(file);
+  copy.exec(`VACUUM INTO '${backup}'`);
+  copy.close();
+  for (let count = 0; count < 30; count++) await write(page, `后来${count}`);
+  await eventually(async () => expect(await lastTexts(page, 1)).toEqual(["后来29"]));
+  killProcesses(app, () => true);
+  await app.ended();
+  expect(statSync(`${file}-wal`).size).toBeGreaterThan(0);
+
+  renameSync(file, crashed);
+  for (const [put, newest] of [
+    [backup, "早先"],
+    [crashed, "后来29"],
+  ] as const) {
+    renameSync(put, file);
+    const after = await startApp({ dataDir: app.dataDir });
+    await open(after.mainPage(), "陈志远");
+    await eventually(async () => expect(await lastTexts(after.mainPage(), 1)).toEqual([newest]));
+    await after.quit();
+    const stored = new DatabaseSync(file);
+    expect(stored.prepare("PRAGMA integrity_check").get()).toEqual({ integrity_check: "ok" });
+    stored.close();
+  }
 });
 
 test("with the clock set back an hour an answer still comes last, its chat first, and the person is told", async () => {

@@ -1,7 +1,9 @@
 // Installs what the client lacks on this machine. It runs before anything is installed: plain Node 20, no packages.
-// Arguments say what else is wanted: "build" (an up-to-date one), "display" (a virtual one, whatever the machine has).
+// Arguments say what else is wanted: "build" (an up-to-date one), "start" (the same, or the last one where this user
+// cannot build), "display" (a virtual one, whatever the machine has).
 import { spawnSync } from "node:child_process";
 import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { userInfo } from "node:os";
 import { delimiter, join, resolve } from "node:path";
 
 const BUILT_FOLDERS = ["src", "i18n", "static"];
@@ -13,10 +15,14 @@ const wanted = process.argv.slice(2);
 
 const missing = missingDebianPackages();
 if (missing.length > 0) installDebianPackages(missing);
-if (wanted.includes("build") && !mayWriteHere()) useWhatIsThere();
+const isBuildWanted = wanted.includes("build") || wanted.includes("start");
+const closed = [".", "node_modules", "dist"].filter(
+  (folder) => existsSync(folder) && !isAllowed(folder, constants.W_OK),
+);
+if (isBuildWanted && closed.length > 0) useWhatIsThere();
 else {
   if (!npmPackagesFit()) installNpmPackages();
-  if (wanted.includes("build") && !isBuildNew()) build();
+  if (isBuildWanted && !isBuildNew()) build();
 }
 
 function missingDebianPackages() {
@@ -93,21 +99,26 @@ function installNpmPackages() {
   if (failed) giveUp("Could not install the npm packages", output, "npm ci");
 }
 
-/** Somebody else may have put the client here for all users of the machine. */
-function mayWriteHere() {
-  return [".", "node_modules", "dist"].every((folder) => !existsSync(folder) || isAllowed(folder, constants.W_OK));
-}
-
 /** The latest build fits the packages that were installed with it, even when both are older than the sources. */
 function useWhatIsThere() {
   if (npmPackagesFit() && isBuildNew()) return;
-  const byOwner = `Its owner can bring it up to date by "node scripts/prepare.mjs build" in ${process.cwd()}.`;
-  if (existsSync(NODE) && existsSync(BUILT)) {
-    console.log(`The client starts as it was last built, without later changes. ${byOwner}`);
+  const isBuilt = existsSync(NODE) && existsSync(BUILT);
+  if (isBuilt && wanted.includes("start")) {
+    console.log(`The client starts as it was last built, without later changes. ${wayToBuild()}`);
   } else {
-    console.error(`The client has not been built yet. ${byOwner}`);
+    console.error(`The client ${isBuilt ? "cannot be brought up to date" : "has not been built yet"}. ${wayToBuild()}`);
     process.exit(1);
   }
+}
+
+function wayToBuild() {
+  // Somebody else may have put the client here for all users of the machine.
+  if (closed.includes(".")) {
+    return `Its owner can bring it up to date by "node scripts/prepare.mjs build" in ${process.cwd()}.`;
+  }
+  const owner = spawnSync("id", ["-nu", statSync(closed[0]).uid], { encoding: "utf8" }).stdout.trim();
+  const folders = closed.map((folder) => `"${resolve(folder)}"`).join(" ");
+  return `${closed.join(" and ")} here belongs to ${owner}, as after a start with sudo. Take it back: sudo chown -R ${userInfo().username} ${folders}`;
 }
 
 function isBuildNew() {

@@ -49,21 +49,37 @@ test("a machine that lacks only emoji gets a font for them", () => {
 /** Root could write everywhere. */
 const AS_ANYBODY = process.getuid?.() === 0 ? ["setpriv", "--bounding-set=-all", "--inh-caps=-all"] : [];
 
-test.each([
-  ["starts as it was last built", ["dist/current/pages"], { status: 0, stderr: "" }],
-  ["says who can build it when it never was", [], { status: 1, stdout: "" }],
-])("in a folder of somebody else the client %s", (_, built, expected) => {
-  const folder = join(bin, "client");
+/** Runs it where the client was put, with sources that are newer than its build, if there is one. */
+function prepareIn(folder: string, wanted: string, isBuilt: boolean, close: () => void) {
+  const built = isBuilt ? ["dist/current/pages"] : [];
   const folders = ["src", "i18n", "static", "node_modules/.bin", ...built].map((name) => join(folder, name));
   for (const path of folders) mkdirSync(path, { recursive: true });
   writeFileSync(join(folder, "node_modules/.bin/node"), "");
   for (const name of built) writeFileSync(join(folder, name, "index.html"), "");
-  writeFileSync(join(folder, "package.json"), "{}"); // newer than the build
-  chmodSync(folder, 0o555);
-  const [program = "", ...args] = [...AS_ANYBODY, process.execPath, resolve("scripts/prepare.mjs"), "build"];
+  writeFileSync(join(folder, "package.json"), "{}");
+  close();
+  const [program = "", ...args] = [...AS_ANYBODY, process.execPath, resolve("scripts/prepare.mjs"), wanted];
   const env = { ...process.env, PATH: `${bin}:${process.env.PATH}`, KELVO_BROWSER: "sudo" };
-  const { status, stdout, stderr } = spawnSync(program, args, { cwd: folder, env, encoding: "utf8" });
+  return spawnSync(program, args, { cwd: folder, env, encoding: "utf8" });
+}
+
+test.each([
+  ["starts as it was last built", "start", true, { status: 0, stderr: "" }],
+  ["says who can build it when it never was", "start", false, { status: 1, stdout: "" }],
+  ["is not brought up to date", "build", true, { status: 1, stdout: "" }],
+])("in a folder of somebody else the client %s", (_, wanted, isBuilt, expected) => {
+  const folder = join(bin, "client");
+  const { status, stdout, stderr } = prepareIn(folder, wanted, isBuilt, () => chmodSync(folder, 0o555));
   chmodSync(folder, 0o755);
   expect({ status, stdout, stderr }).toMatchObject(expected);
   expect(stdout + stderr).toMatch(/^The client .* Its owner can .*\n$/);
+});
+
+test("builds of somebody else in one's own folder are named, with the way to take them back", () => {
+  const folder = join(bin, "client");
+  const dist = join(folder, "dist");
+  const { status, stderr } = prepareIn(folder, "build", true, () => chmodSync(dist, 0o555));
+  chmodSync(dist, 0o755);
+  expect(status).toBe(1);
+  expect(stderr).toMatch(new RegExp(`dist here belongs to \\w+,.*sudo chown -R \\w+ "${dist}"\n$`));
 });

@@ -6,7 +6,7 @@ if [ -z "$DISPLAY" ] && [ -n "$WAYLAND_DISPLAY" ]; then
 fi
 # If several clients are started at once on a new machine, the first one installs and the others wait for the lock.
 # `exec` replaces this shell by the client, which then gets signals directly and sets the exit code.
-flock . node scripts/prepare.mjs build || exit
+flock . node scripts/prepare.mjs start || exit
 if [ -n "$DISPLAY" ]; then
   exec node_modules/.bin/node src/main/main.js "$@"
 else

@@ -2,6 +2,7 @@ import { statSync } from "node:fs";
 import { hasContent } from "../../fileSystem/places.ts";
 import { isUnreachable, noConnection } from "../answers.ts";
 import type { Organisation } from "./organisation.ts";
+import { realPlaceOf } from "./ownLog.ts";
 import { isOpenAnywhere, lookForReplacement } from "./replacement.ts";
 
 const LOOK_EVERY_MS = 1000;
@@ -61,7 +62,7 @@ export function watchConnection(
     if (isInPlace()) return;
     const isUsed = isOpenAnywhere(organisation.file);
     if (!isUsed) organisation.emptyLog();
-    if ((isUsed || !hasContent(`${organisation.file}-wal`)) && isReplaced()) tellReplaced?.();
+    if ((isUsed || !hasContent(`${realPlaceOf(organisation.file)}-wal`)) && isReplaced()) tellReplaced?.();
   }
 
   function reconnect(): void {
@@ -90,5 +91,7 @@ export function watchConnection(
 
 /** Other clients know a file and its log by their paths. If one of them is another file, they do not see the changes. */
 function identityOf(file: string): string {
-  return [file, `${file}-wal`].map((part) => statSync(part, { bigint: true, throwIfNoEntry: false })?.ino).join();
+  return [file, `${realPlaceOf(file)}-wal`]
+    .map((part) => statSync(part, { bigint: true, throwIfNoEntry: false })?.ino)
+    .join();
 }

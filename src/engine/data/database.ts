@@ -4,7 +4,7 @@ import { DatabaseSync, type DatabaseSyncOptions, type SQLInputValue, type Statem
 import { caseless } from "../../common/caseless.ts";
 import { failureOf, namingFile, Troubled, troubleOf } from "../../common/trouble.ts";
 import { ifThere } from "../../fileSystem/places.ts";
-import { bringOwnLog, markAfter } from "./ownLog.ts";
+import { bringOwnLog, markAfter, realPlaceOf } from "./ownLog.ts";
 
 /**
  * Statements are templates: a `${value}` is bound to the statement and never becomes part of its text.
@@ -63,7 +63,8 @@ export function openDatabase(file: string, options: Options): Database {
     mkdirSync(dirname(file), { recursive: true });
     bringOwnLog(file);
     // SQLite would open it for reading only, and each change would fail.
-    for (const part of [file, `${file}-wal`, `${file}-shm`]) ifThere(() => accessSync(part, constants.W_OK));
+    const real = realPlaceOf(file);
+    for (const part of [file, `${real}-wal`, `${real}-shm`]) ifThere(() => accessSync(part, constants.W_OK));
     connection = connect(file);
     return prepare(connection, options);
   } catch (error) {

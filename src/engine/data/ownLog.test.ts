@@ -1,6 +1,7 @@
-import { copyFileSync, mkdtempSync, readdirSync, renameSync, rmSync } from "node:fs";
+import { copyFileSync, mkdtempSync, readdirSync, renameSync, rmSync, symlinkSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type Database, openDatabase } from "./database.ts";
 import { isSound } from "./mending.ts";
@@ -79,6 +80,29 @@ test.each([
   expect(rowsIn(file)).toBe(100);
   use(file, (database) => say(database, 100, 110));
   expect(rowsIn(file)).toBe(110);
+});
+
+test.each([0, 10])("a copy with rearranged pages, made %i rows after the log began, is not given that log", (rows) => {
+  const [copy, log] = [join(folder, "copy.db"), join(folder, "log")];
+  use(file, (database) => {
+    database.emptyLog();
+    say(database, 300, 300 + rows);
+    const other = new DatabaseSync(file);
+    other.exec(`VACUUM INTO '${copy}'`);
+    other.close();
+    say(database, 300 + rows, 320);
+    copyFileSync(`${file}-wal`, log);
+  });
+  renameSync(copy, file);
+  renameSync(log, `${file}-wal`);
+  expect(rowsIn(file)).toBe(300 + rows);
+});
+
+test("a link leads to the file and its log", () => {
+  const link = join(folder, "link.db");
+  symlinkSync(file, link);
+  renameSync(backup, file);
+  expect(rowsIn(link)).toBe(100);
 });
 
 test("a file that comes back after another one had its place has its own log again", () => {

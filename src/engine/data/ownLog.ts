@@ -1,4 +1,14 @@
-import { closeSync, existsSync, openSync, readdirSync, readSync, renameSync, rmSync, statSync } from "node:fs";
+import {
+  closeSync,
+  existsSync,
+  openSync,
+  readdirSync,
+  readSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from "node:fs";
 import { basename, dirname } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { pathToFileURL } from "node:url";
@@ -14,6 +24,15 @@ import { freePlace, hasContent, ifThere, placeIn } from "../../fileSystem/places
 type Mark = number;
 
 const OWN_BITS = 0xffff;
+
+/** What the header of a file says about its state. */
+interface State {
+  mark: Mark;
+  /** Increases with each change of the tables, and when somebody makes a copy in which all pages are rearranged. */
+  schema: number;
+}
+
+const SCHEMA_AT = 40;
 const MARK_AT = 68;
 
 const LOG_HEADER_BYTES = 32;
@@ -27,11 +46,17 @@ export function markAfter(last: Mark): Mark {
 
 const follows = (mark: Mark, last: Mark): boolean => mark >>> 16 === (last & OWN_BITS);
 
+/** Where the database really lies: its log is beside it there, and not beside a link to it. */
+export function realPlaceOf(file: string): string {
+  return existsSync(file) ? realpathSync(file) : file;
+}
+
 /**
  * To be called before a database is opened. Sets a log aside that belongs to another file, and puts it back once that
  * file is in its place again.
  */
-export function bringOwnLog(file: string): void {
+export function bringOwnLog(given: string): void {
+  const file = realPlaceOf(given);
   const log = `${file}-wal`;
   // Other clients may remove a log at any moment, or bring it themselves.
   ifThere(() => isForeign(log, file) && setAside(log, file));
@@ -59,20 +84,21 @@ function logsAside(log: string): string[] {
 function isForeign(log: string, file: string): boolean {
   if (!hasContent(log)) return false;
   if (!hasContent(file)) return true;
-  const before = markOf(file);
+  const before = stateOf(file);
   if (before === undefined || continues(log, before)) return false;
-  return markOf(file) === before; // else a client has just moved a part of the log into the file
+  return stateOf(file)?.mark === before.mark; // else a client has just moved a part of the log into the file
 }
 
-/** The mark in the file itself, whatever its log says. A damaged file has none, and its log may repair it. */
-function markOf(file: string): Mark | undefined {
+/** What stands in the file itself, whatever its log says. Undefined for a damaged one, which its log may repair. */
+function stateOf(file: string): State | undefined {
   const address = pathToFileURL(file);
   address.searchParams.set("immutable", "1");
   let alone: DatabaseSync | undefined;
   try {
     // Read by SQLite, because closing the file in any other way would end the locks that this process has on it.
     alone = new DatabaseSync(address, { readOnly: true });
-    return Number(alone.prepare("PRAGMA application_id").get()?.application_id);
+    const read = (name: string) => Number(alone?.prepare(`PRAGMA ${name}`).get()?.[name]);
+    return { mark: read("application_id"), schema: read("schema_version") };
   } catch (error) {
     if (troubleOf(error) === "damaged") return undefined;
     throw error;
@@ -85,10 +111,11 @@ function markOf(file: string): Mark | undefined {
  * Whether the file is as it was before this log, or already has a part of it. A log without marks was written by an
  * older client, and counts as the file's own.
  */
-function continues(log: string, last: Mark): boolean {
+function continues(log: string, last: State): boolean {
   let isFirst = true;
-  for (const mark of marksIn(log)) {
-    if (mark === last || (isFirst && follows(mark, last))) return true;
+  for (const { mark, schema } of statesIn(log)) {
+    if (mark === last.mark && schema === last.schema) return true;
+    if (isFirst && (mark === last.mark || follows(mark, last.mark)) && schema >= last.schema) return true;
     isFirst = false;
   }
   return isFirst;
@@ -98,7 +125,7 @@ function continues(log: string, last: Mark): boolean {
  * The log is a row of changed pages, the first page of the file with its header among them. Pages that are left from an
  * earlier use of the log do not have the two numbers that stand in the log's header.
  */
-function* marksIn(log: string): Generator<Mark> {
+function* statesIn(log: string): Generator<State> {
   const opened = openSync(log, "r");
   try {
     const header = Buffer.alloc(LOG_HEADER_BYTES);
@@ -108,7 +135,9 @@ function* marksIn(log: string): Generator<Mark> {
     const isThere = (at: number) =>
       readSync(opened, frame, 0, frame.length, at) === frame.length && frame.compare(header, 16, 24, 8, 16) === 0;
     for (let at = LOG_HEADER_BYTES; isThere(at); at += frameBytes) {
-      if (frame.readUInt32BE(0) === 1) yield frame.readInt32BE(FRAME_HEADER_BYTES + MARK_AT);
+      if (frame.readUInt32BE(0) !== 1) continue;
+      const page = frame.subarray(FRAME_HEADER_BYTES);
+      yield { mark: page.readInt32BE(MARK_AT), schema: page.readUInt32BE(SCHEMA_AT) };
     }
   } finally {
     closeSync(opened);
