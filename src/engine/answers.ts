@@ -97,10 +97,10 @@ export function answerWith<Table extends CommandTable<Table>, Needs extends { lo
   };
 }
 
-/** Whether a store is locked, cannot be read or cannot be opened. */
+/** Whether a store is locked, may not be written, cannot be read or cannot be opened. */
 export function isUnreachable(error: unknown): boolean {
   const code = error instanceof Error && "errcode" in error ? Number(error.errcode) & 0xff : 0;
-  return [5, 10, 14].includes(code) && troubleOf(error) !== "diskFull";
+  return [5, 8, 10, 14].includes(code) && troubleOf(error) !== "diskFull";
 }
 
 /** The message is in the data and beside the code, because callers read one or the other. */

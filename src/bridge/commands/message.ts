@@ -93,7 +93,8 @@ export interface MessageCommands {
    * Deletes files and pictures that this account has received on this machine. `left` has those that were changed
    * since.
    */
-  "message/removeReceivedFiles": { args: void; data: { left: string[] } };
+  /** `heldPictures`: names in the folder of pasted pictures that drafts still show. */
+  "message/removeReceivedFiles": { args: { heldPictures: string[] }; data: { left: string[] } };
 }
 
 export interface PictureRequest {

@@ -1,8 +1,9 @@
 import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import type { ConversationId } from "../../bridge/ids.ts";
 import type { FileContent, MessageRecord } from "../../bridge/message.ts";
+import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
@@ -35,9 +36,27 @@ test("whoever leaves takes along what they have received, and nothing else", asy
   const filledIn = await exchange(chen, lin, "form.txt");
   writeFileSync(filledIn, "filled in");
 
-  expect((await lin.ask("message/removeReceivedFiles")).data).toEqual({ left: [filledIn] });
+  expect((await lin.ask("message/removeReceivedFiles", { heldPictures: [] })).data).toEqual({ left: [filledIn] });
   const others = ["my notes.txt", "sent from here(1).txt", "sent from here.txt", "to chen.txt"];
   expect(readdirSync(shared).sort()).toEqual(["form.txt", ...others]);
-  expect((await chen.ask("message/removeReceivedFiles")).data).toEqual({ left: [] });
+  expect((await chen.ask("message/removeReceivedFiles", { heldPictures: [] })).data).toEqual({ left: [] });
   expect(readdirSync(shared).sort()).toEqual(["form.txt", "my notes.txt", "sent from here.txt"]);
 }, 60_000);
+
+test("pasted pictures go too, but for those in a draft or in a message that could not be sent", async () => {
+  const lin = await organisation.signedIn("zhouruotong");
+  const folder = join(lin.dataDir, "screen_shot");
+  const paths = ["sent", "draft", "unsent"].map((name) => join(folder, name, "图.png"));
+  for (const path of paths) {
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, "");
+  }
+  const stored = openOrganisation(organisation.file);
+  stored.commit((change) => {
+    const content = JSON.stringify({ path: paths[2] });
+    change.run`UPDATE messages SET state = 'failed', content = json_patch(content, ${content}) WHERE number = 1`;
+  });
+  stored.close();
+  await lin.ask("message/removeReceivedFiles", { heldPictures: ["draft"] });
+  expect(readdirSync(folder).sort()).toEqual(["draft", "unsent"]);
+});

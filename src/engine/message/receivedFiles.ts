@@ -1,5 +1,5 @@
 import { type Stats, statSync } from "node:fs";
-import { rm, stat } from "node:fs/promises";
+import { readdir, rm, stat } from "node:fs/promises";
 
 import type { MessageCommands } from "../../bridge/commands/message.ts";
 import { placeIn } from "../../fileSystem/places.ts";
@@ -17,7 +17,7 @@ export function noteReceived({ installation, me }: Context, path: string): void 
 const stateOf = ({ size, mtimeMs }: Stats): string => `${size} ${mtimeMs}`;
 
 export const clearing: Handlers<Pick<MessageCommands, "message/removeReceivedFiles">> = {
-  "message/removeReceivedFiles": async (_, context) => {
+  "message/removeReceivedFiles": async ({ heldPictures }, context) => {
     const { installation, dataDir, me, log } = context;
     const files = installation.rows<{ path: string; state: string }>`
       SELECT path, state FROM received_files WHERE owner = ${me}`;
@@ -36,15 +36,29 @@ export const clearing: Handlers<Pick<MessageCommands, "message/removeReceivedFil
         left.push(path);
       }
     }
-    // Cached files that were only loaded for display.
-    const own = placeIn(dataDir, "people", me);
-    await rm(own, { recursive: true, force: true }).catch((error) => {
-      log.note(3, `[engine] pictures of the person who leaves: ${error}`);
-      left.push(own);
-    });
+    // Files that were only loaded for display, and pictures that were put into the text box.
+    const pasted = await pastedPictures(context, heldPictures);
+    for (const path of [placeIn(dataDir, "people", me), ...pasted]) {
+      await rm(path, { recursive: true, force: true }).catch((error) => {
+        log.note(3, `[engine] pictures of the person who leaves: ${error}`);
+        left.push(path);
+      });
+    }
     return { left };
   },
 };
+
+/** Those that neither a draft nor a message needs that was not sent yet. Nobody knows any more who has pasted them. */
+async function pastedPictures({ dataDir, organisation }: Context, held: readonly string[]): Promise<string[]> {
+  const folder = placeIn(dataDir, "screen_shot");
+  const names = await readdir(folder).catch(ignoreMissing);
+  const unsent = organisation.rows<{ content: string }>`
+    SELECT content FROM messages WHERE state <> 'sent' AND instr(content, ${folder})`;
+  return (names ?? [])
+    .filter((name) => !held.includes(name))
+    .map((name) => placeIn(folder, name))
+    .filter((path) => !unsent.some(({ content }) => content.includes(path)));
+}
 
 function ignoreMissing(error: NodeJS.ErrnoException): undefined {
   if (error.code !== "ENOENT" && error.code !== "ENOTDIR") throw error;

@@ -8,6 +8,9 @@ import { error } from "./log.ts";
 export const keptTexts = {
   get: (key: string): string | undefined => tooLarge.get(key) ?? localStorage.getItem(key) ?? undefined,
 
+  /** All of them, whoever has written them. */
+  all: (): string[] => [...Object.values<string>(localStorage), ...tooLarge.values()],
+
   /** Without a text the key is removed. Resolves when the change is safe, or cannot be stored. */
   set(key: string, text: string | undefined): Promise<void> {
     stampAtStart ??= lastStamp();

@@ -3,6 +3,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { ask, toast } from "../../lib/appHelper.ts";
 import { mayLeave } from "../../lib/closing.ts";
+import { keptTexts } from "../../lib/keptTexts.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 
@@ -35,8 +36,12 @@ async function leave(removesFiles: boolean): Promise<void> {
   ipcSend("logoutSuccess");
 }
 
+/** Pasted pictures that are in drafts, also in those of other people who use this client. */
+const heldPictures = () =>
+  keptTexts.all().flatMap((text) => [...text.matchAll(/\/screen_shot\/([^"/\\]+)/g)].map(([, name = ""]) => name));
+
 async function removeFiles(): Promise<void> {
-  const { code, data } = await request("message/removeReceivedFiles");
+  const { code, data } = await request("message/removeReceivedFiles", { heldPictures: heldPictures() });
   if (code === 0 && data.left.length === 0) return;
   const message =
     code === 0
