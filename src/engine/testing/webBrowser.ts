@@ -7,6 +7,8 @@ export interface WebPage {
   text: string;
 }
 
+const LONGEST_ENCODED = 10_000;
+
 /** A simple browser: keeps cookies for each host and follows redirects. */
 export function newBrowser(language = "zh-CN") {
   const jars = new Map<string, Map<string, string>>();
@@ -20,8 +22,14 @@ export function newBrowser(language = "zh-CN") {
     origin = new URL(address).origin,
   ): Promise<WebPage> {
     const cookie = [...jarOf(address)].map((pair) => pair.join("=")).join("; ");
-    const sent = form && { method: "POST", body: new URLSearchParams(form) };
-    const headers = { cookie, Connection: "close", "Accept-Language": language, ...(form && { Origin: origin }) };
+    // The scripts of the sites send long texts as JSON.
+    const isLong = Object.values(form ?? {}).some(({ length }) => length > LONGEST_ENCODED);
+    const sent = form && { method: "POST", body: isLong ? JSON.stringify(form) : new URLSearchParams(form) };
+    const headers = {
+      ...{ cookie, Connection: "close", "Accept-Language": language },
+      ...(form && { Origin: origin }),
+      ...(isLong && { "Content-Type": "application/json" }),
+    };
     const answer = await fetch(address, { redirect: "manual", headers, ...sent });
     for (const set of answer.headers.getSetCookie()) {
       const [, name = "", value = ""] = /^([^=]+)=([^;]*)/.exec(set) ?? [];
