@@ -45,8 +45,22 @@ test("a large picture is sent, although its writer has gone to the next chat bef
 
 const header = (page: Page) => page.locator("header[role=toolbar]").filter({ visible: true });
 
+async function closeCard(page: Page, name: string): Promise<void> {
+  const card = page.getByRole("dialog", { name });
+  await card.waitFor();
+  await press("Escape");
+  await card.waitFor({ state: "detached" });
+}
+
 test.each<[string, string, (page: Page) => Promise<unknown>]>([
-  ["a member", GROUP, (page) => page.getByRole("treeitem").filter({ hasText: "何静怡" }).click()],
+  [
+    "a member",
+    GROUP,
+    async (page) => {
+      await page.getByRole("treeitem").filter({ hasText: "何静怡" }).click();
+      await closeCard(page, "何静怡");
+    },
+  ],
   [
     "the button for adding people",
     GROUP,
@@ -57,7 +71,14 @@ test.each<[string, string, (page: Page) => Promise<unknown>]>([
       await page.getByRole("dialog").waitFor({ state: "detached" });
     },
   ],
-  ["the name in the title", "陈志远", (page) => header(page).getByRole("button", { name: "陈志远" }).click()],
+  [
+    "the name in the title",
+    "陈志远",
+    async (page) => {
+      await header(page).getByRole("button", { name: "陈志远" }).click();
+      await closeCard(page, "陈志远");
+    },
+  ],
   [
     "a new name for the group",
     GROUP,

@@ -12,6 +12,8 @@ globalThis.addEventListener?.("compositionend", ({ timeStamp }) => {
   endedAt = timeStamp;
 });
 
+export const hasInputMethod = (): boolean => endedAt > Number.NEGATIVE_INFINITY;
+
 /** Whether a word is being composed with an input method, or was just now. */
 export const isComposingOrJustDid = ({ timeStamp }: Event, withinMs: number): boolean => timeStamp - endedAt < withinMs;
 

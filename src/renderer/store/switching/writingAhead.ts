@@ -2,7 +2,7 @@ import { nextTick } from "vue";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { hiddenEditor } from "../../lib/conversation/rules.ts";
 import { Event } from "../../lib/event.ts";
-import { isForInputMethod } from "../../lib/keyboard.ts";
+import { hasInputMethod, isForInputMethod } from "../../lib/keyboard.ts";
 import { topDialog } from "../../lib/topLayer.ts";
 import { getWith } from "../../lib/userSetting.ts";
 import { useMessage } from "../modules/Message.ts";
@@ -16,6 +16,8 @@ import { handIn, type Written } from "./handingIn.ts";
 
 /** Longer than a busy input method needs for a letter. */
 const LETTER_WITHIN_MS = 300;
+/** Most people have begun to write by then. */
+const WRITES_WITHIN_MS = 400;
 
 /** A person's choice of a conversation, from the key or click until its text box has the keys. */
 export interface Wish {
@@ -25,6 +27,8 @@ export interface Wish {
   written: Written;
   /** The element with the focus while the conversation is being opened. */
   holder: Element | null;
+  /** When it was chosen, by the page's clock. */
+  since: number;
   /** Nested calls that are still at work. */
   running: number;
   isOpen: boolean;
@@ -101,11 +105,12 @@ export function takeKeys(taker: Take): void {
 }
 
 /**
- * Keys that were pressed while the page was busy come first: an input method would lose a letter that meets another
- * element than the one in which it was typed.
+ * Keys that were pressed while the page was busy come first. An input method loses the letter that it is working on when
+ * the focus changes, so the field keeps the focus for the moment in which people begin to write.
  */
 function handOverSoon(): void {
-  setTimeout(handOver);
+  const isAwaited = current && hasInputMethod() && document.activeElement === field;
+  setTimeout(handOver, isAwaited ? current!.since + WRITES_WITHIN_MS - performance.now() : 0);
 }
 
 /** Gives up the chosen conversation, because the person turns to something else. */
@@ -122,7 +127,13 @@ export function stopWaiting(): void {
 
 function begin(): Wish {
   stopWaiting();
-  const wish: Wish = { written: { messages: [], rest: "" }, holder: null, running: 0, isOpen: false };
+  const wish: Wish = {
+    written: { messages: [], rest: "" },
+    holder: null,
+    since: performance.now(),
+    running: 0,
+    isOpen: false,
+  };
   current = wish;
   readSendKey();
   holdKeys(wish);
@@ -254,12 +265,14 @@ function pressed(event: KeyboardEvent): void {
     if (!event.isComposing) awaitLetter();
     return;
   }
-  if (!current || !field || event.key !== "Enter") return;
+  if (!current || !field) return;
   const hasModifier = event.ctrlKey || event.altKey || event.shiftKey || event.metaKey;
-  if (hasModifier !== sendsWithControl) return;
-  event.preventDefault();
-  current.written.messages.push(field.value);
-  field.value = "";
+  if (event.key === "Enter" && hasModifier === sendsWithControl) {
+    event.preventDefault();
+    current.written.messages.push(field.value);
+    field.value = "";
+  }
+  handOver(); // the browser does what belongs to the key in the element that has the focus after this event
 }
 
 function makeField(): HTMLTextAreaElement {

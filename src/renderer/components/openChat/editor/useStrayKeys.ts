@@ -1,4 +1,4 @@
-import { onScopeDispose, watch } from "vue";
+import { onScopeDispose } from "vue";
 import { isForInputMethod } from "../../../lib/keyboard.ts";
 import { topDialog } from "../../../lib/topLayer.ts";
 
@@ -13,7 +13,7 @@ const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "Con
 
 /**
  * Lets people write after a click on the messages, on a member or on a button above them, by giving the focus to the
- * text box when the click ends, or when the dialog closes that it has opened. It cannot wait for the first letter,
+ * text box when the click ends, or when the dialog or card closes that it has opened. It cannot wait for the first letter,
  * because an input method would miss that one. Keys that the messages or members use are passed back to them, until the
  * text box gets the focus in another way: then the returned function has to be called.
  */
@@ -22,7 +22,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
   let clicked: HTMLElement | null = null;
   /** The one on which it was released, until the click has ended. */
   let released: HTMLElement | null = null;
-  /** The button that was clicked last. */
+  /** The button that was clicked last, until the person moves the focus by keys. */
   let opener: HTMLElement | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** The list that had the focus before the click, until something is written. */
@@ -44,7 +44,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
   /** Selected text, dialogs and buttons keep the focus. */
   function lend(list: HTMLElement): void {
     if (!isInSight() || topDialog() || getSelection()?.isCollapsed === false) return;
-    if (document.activeElement !== list && !isTextBox(document.activeElement)) return;
+    if (!hasFocus(list) && !isTextBox(document.activeElement)) return;
     focus();
     lender = list;
   }
@@ -54,8 +54,10 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
     if (isInSight() && !topDialog() && document.activeElement === button) focus();
   }
 
-  // The dialog has given the focus back to its button.
-  watch(topDialog, (dialog) => !dialog && opener && leave(opener), { flush: "post" });
+  /** Dialogs and cards give the focus back to the button that has opened them. */
+  function focused({ target }: FocusEvent): void {
+    if (target === opener) setTimeout(() => opener && leave(opener));
+  }
 
   /** A drag ends elsewhere, and the release that the page may still get belongs to no click. */
   function dragged(): void {
@@ -85,6 +87,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
   }
 
   function keyPressed(event: KeyboardEvent): void {
+    if (event.key === "Tab") opener = undefined;
     if (released && isTextBox(event.target)) clickEnded(); // on a busy page the key comes before the timer
     if (!lender || SILENT_KEYS.has(event.key)) return;
     if (!isForInputMethod(event) && isTextBox(event.target) && isOfList(event, lender)) {
@@ -95,7 +98,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
 
   function keyReleased(): void {
     // Somebody who moves through the members by keys goes on with them, and Enter opens a chat.
-    if (borrower?.matches(MESSAGES) && document.activeElement === borrower) lend(borrower);
+    if (borrower?.matches(MESSAGES) && hasFocus(borrower)) lend(borrower);
     borrower = undefined;
   }
 
@@ -119,6 +122,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
   addEventListener("dragstart", dragged, first);
   addEventListener("keydown", keyPressed, first);
   addEventListener("keyup", keyReleased, first);
+  addEventListener("focusin", focused, first);
   addEventListener("contextmenu", menuWanted, first);
   addEventListener("keydown", pressedElsewhere, { signal: listening.signal });
   onScopeDispose(() => {
@@ -127,6 +131,10 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
   });
   return forget;
 }
+
+/** A click on a member can leave the focus with a part of the list. */
+const hasFocus = (list: HTMLElement): boolean =>
+  document.activeElement === list || (list.matches(MEMBERS) && list.contains(document.activeElement));
 
 const isTextBox = (target: EventTarget | null): boolean =>
   target instanceof Element && target.matches("[role=textbox][aria-multiline]");
