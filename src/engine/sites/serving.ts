@@ -12,13 +12,18 @@ const MOST_CONNECTIONS = 1000;
  * among all sockets there, so that many of them leave little to others. Fails if another account has the address.
  * Returns a function that stops it.
  */
-export async function serveAt(place: Place, served: Omit<Served, "origin">, sockets: number): Promise<() => void> {
+export async function serveAt(
+  place: Place,
+  { noteUse, ...served }: Omit<Served, "origin"> & { noteUse(): void },
+  sockets: number,
+): Promise<() => void> {
   const { host, port } = place;
   const origin = `http://${host}:${port}`;
   const web = createWebServer(LIMITS, (request, response) => {
     // The next request may then reach another client, should this one be suspended.
     response.shouldKeepAlive = false;
     if (introduce(served.organisation, request, response)) return;
+    noteUse();
     answer({ ...served, origin }, request, response);
   });
   const servers: Server[] = [];

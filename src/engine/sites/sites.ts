@@ -18,6 +18,10 @@ export interface Sites {
 }
 
 const LOOK_EVERY_MS = 1000;
+/** After so long without a visitor, a client that serves the sites need not look who else does. */
+const QUIET_AFTER_MS = 60_000;
+/** How many ports are tried. */
+const MOST_PORTS = 10;
 /** How often an address is tried that was free a moment ago, or does not answer. */
 const ATTEMPTS = 3;
 /**
@@ -31,23 +35,27 @@ export function openSites(organisation: Organisation, log: Log): Sites {
   const served = new Map<string, { sockets: number; stops: (() => void)[] }>();
   let isClosed = false;
   let finding: Promise<number> | undefined;
+  let lastUse = 0;
   let watch: NodeJS.Timeout | undefined;
 
+  const noteUse = () => {
+    lastUse = performance.now();
+  };
+  const isQuiet = () => performance.now() - lastUse > QUIET_AFTER_MS;
   const placeOf = (site: SiteName, port: number) => ({ host: SITES[site].address, port });
   const servedAt = (site: SiteName, port: number) => served.get(`${site}:${port}`);
   const servesAll = (port: number) => siteNames.every((site) => servedAt(site, port));
 
   /** Resolves with false if another account has the address. */
   async function serve(site: SiteName, port: number, sockets: number): Promise<boolean> {
-    const known = servedAt(site, port) ?? { sockets: 0, stops: [] };
-    if (known.sockets >= sockets) return true;
+    if ((servedAt(site, port)?.sockets ?? 0) >= sockets) return true;
     // Loaded when needed: many clients never show a page of these sites.
     const { serveAt } = await import("./serving.ts");
-    const stop = await serveAt(placeOf(site, port), { site, organisation, log }, sockets).catch(() => undefined);
+    const what = { site, organisation, log, noteUse };
+    const stop = await serveAt(placeOf(site, port), what, sockets).catch(() => undefined);
     if (!stop) return false;
-    known.sockets = sockets;
-    known.stops.push(stop);
-    served.set(`${site}:${port}`, known);
+    const { stops = [] } = servedAt(site, port) ?? {};
+    served.set(`${site}:${port}`, { sockets, stops: [...stops, stop] });
     if (isClosed) letGo();
     return true;
   }
@@ -68,7 +76,7 @@ export function openSites(organisation: Organisation, log: Log): Sites {
   }
 
   async function find(): Promise<number> {
-    while (!isClosed) {
+    for (let tried = 0; tried < MOST_PORTS && !isClosed; tried++) {
       const port = policy(organisation, "sitesPort");
       const areSecure = await Promise.all(siteNames.map((site) => secure(site, port)));
       if (areSecure.every(Boolean)) return port;
@@ -79,15 +87,17 @@ export function openSites(organisation: Organisation, log: Log): Sites {
         change.run`UPDATE policies SET value = ${String(newPort())} WHERE key = 'sitesPort'`;
       });
     }
-    throw new Error("The client ends");
+    throw new Error("No port can be had");
   }
 
-  /** Takes over from clients that have ended or do not answer. */
-  async function standBy(port: number): Promise<void> {
+  /**
+   * Takes over from clients that have ended or do not answer. Where several share an address, chance decides which of
+   * them is asked.
+   */
+  async function standBy(port: number, asked: readonly SiteName[]): Promise<void> {
     const { neighbourAt } = await import("./neighbours.ts");
-    const asked = siteNames.find((site) => !servedAt(site, port)) ?? "home";
-    const neighbour = await neighbourAt(organisation, placeOf(asked, port));
-    const sockets = SOCKETS[neighbour];
+    const neighbours = await Promise.all(asked.map((site) => neighbourAt(organisation, placeOf(site, port))));
+    const sockets = Math.max(...neighbours.map((neighbour) => SOCKETS[neighbour] ?? 0));
     if (sockets && !isClosed) await Promise.all(siteNames.map((site) => serve(site, port, sockets)));
   }
 
@@ -95,7 +105,10 @@ export function openSites(organisation: Organisation, log: Log): Sites {
     try {
       // Pages that are open, and addresses that people have kept, may still name the former port.
       const ports = new Set([policy(organisation, "sitesPort"), policy(organisation, "formerSitesPort")]);
-      await Promise.all([...ports].map(standBy));
+      const watched = [...ports].filter((port) => !isQuiet() || !servesAll(port));
+      await Promise.all(
+        watched.map((port) => standBy(port, [siteNames.find((site) => !servedAt(site, port)) ?? "home"])),
+      );
     } catch {
       // The organisation's file is out of reach.
     }
@@ -109,8 +122,14 @@ export function openSites(organisation: Organisation, log: Log): Sites {
 
   return {
     async port() {
+      const wasQuiet = isQuiet();
+      noteUse();
       const port = policy(organisation, "sitesPort");
-      if (servesAll(port)) return port;
+      if (servesAll(port)) {
+        // Another client may have been suspended meanwhile.
+        if (wasQuiet) await standBy(port, siteNames);
+        return port;
+      }
       finding ??= find().finally(() => {
         finding = undefined;
       });
