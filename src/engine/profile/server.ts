@@ -3,7 +3,7 @@ import type { LoginTypeRecord, ServerAddress, SignInMethod } from "../../bridge/
 import { i18n } from "../../common/translator.ts";
 import { Beside, FAILED, Refusal, UNREACHABLE } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
-import { hasPlaceholder, realAddress } from "../sites/addresses.ts";
+import { mayBeSite, presentAddress } from "../sites/addresses.ts";
 import { type Facts, recall, remember } from "./facts.ts";
 import { policy } from "./policies.ts";
 
@@ -84,8 +84,8 @@ export const server: Handlers<ServerCommands> = {
 
   "profile/HelpfeedbackUrl": (_, { organisation }) => new Beside({ url: policy(organisation, "helpUrl") }, undefined),
 
-  "profile/replaceAdminIpOrDomain": async ({ url }, { sites }) => ({
-    url: hasPlaceholder(url) ? realAddress(url, await sites.port()) : url,
+  "profile/replaceAdminIpOrDomain": async ({ url }, { organisation, sites }) => ({
+    url: mayBeSite(url) ? presentAddress(url, await sites.port(), policy(organisation, "formerSitesPort")) : url,
   }),
 };
 

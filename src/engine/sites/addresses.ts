@@ -50,3 +50,11 @@ export function realAddress(url: string, port: number): string {
   address.port = String(port);
   return address.href;
 }
+
+/** As `realAddress`. People also keep addresses with the port that the sites had before. */
+export function presentAddress(url: string, port: number, formerPort: number): string {
+  if (port === formerPort || !siteAt(url, formerPort)) return realAddress(url, port);
+  const address = new URL(realAddress(url, port));
+  address.port = String(port);
+  return address.href;
+}

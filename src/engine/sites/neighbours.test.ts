@@ -71,9 +71,11 @@ test("somebody who only says whose sites they serve is left alone, even at a sin
   expect(await textAt(address)).toContain(TERMS);
   expect(new Set(asked.map(String))).toEqual(new Set(["/,"]));
 
-  // What people have kept goes on working.
-  leave();
+  // Addresses that people have kept go on working: in clients at once, elsewhere as soon as the port is free.
   const former = `http://${SITES.drive.address}:${port}/`;
+  const { data } = await client.ask("profile/replaceAdminIpOrDomain", { url: former });
+  expect(data.url).toBe(`http://${SITES.drive.address}:${new URL(address).port}/`);
+  leave();
   await vi.waitFor(async () => expect(await textAt(former)).toContain("登录"), { timeout: 5000 });
 });
 

@@ -6,7 +6,7 @@ const field = editor?.elements.namedItem("text");
 const LOOKS_EVERY_MS = 2000;
 const PATIENCE_MS = 20_000;
 const SHORTEST_REST_MS = 100;
-/** Text that could not be kept for so long may be lost with the page. */
+/** Text that has waited so long for an answer may be lost with the page. */
 const IN_DANGER_AFTER_MS = 2000;
 
 const { access, words } = document.querySelector("script[data-access]").dataset;
@@ -133,7 +133,7 @@ const written = (what, text) => ({ do: what, text, version: editor.dataset.versi
 
 let isKept = true;
 let isKeeping = false;
-/** The time from which on there has been text that is nowhere but in this page. */
+/** The time from which on there has been text that is nowhere but in this page. 0: it could not be kept. */
 let aloneSince;
 
 function nowKept(isWhole) {
@@ -145,8 +145,9 @@ async function keepNow() {
   if (isKept) return;
   isKept = true;
   const answer = await send(written("keep", textNow()));
-  if (answer?.isDone) nowKept(isKept);
-  else isKept = false;
+  if (answer?.isDone) return nowKept(isKept);
+  isKept = false;
+  aloneSince = 0;
 }
 
 async function keep() {
@@ -209,7 +210,7 @@ if (field || sheet?.querySelector("input")) {
     keep();
   });
   addEventListener("beforeunload", (event) => {
-    if (performance.now() - aloneSince > IN_DANGER_AFTER_MS) event.preventDefault();
+    if (aloneSince === 0 || performance.now() - aloneSince > IN_DANGER_AFTER_MS) event.preventDefault();
   });
   addEventListener("pagehide", () => {
     isLeaving = true;
