@@ -85,7 +85,10 @@ async function chatWith(names: string[], given: Parameters): Promise<Found | und
   if (code !== MUST_BE_CREATED) return failure(code, t("打开会话失败"));
   const members = data.userIdList ?? people;
   // Any program and any web page can open such a link, so nobody gets into a group by it without the person's will.
-  if (!(await agreesToChat(await newChat(members)))) return undefined;
+  const chat = await newChat(members);
+  const isGroup = members.length > 1;
+  if (isGroup) chat.topInfo = t("有链接要求创建 {a} 人的群聊", { a: chat.topInfo });
+  if (!(await agreesToChat(chat))) return undefined;
   const made = await useMessage().createConversation({ userIds: members, jumpTo: false });
   return made ? { conversationId: made.conversationId } : undefined;
 }
