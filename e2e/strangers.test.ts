@@ -35,7 +35,11 @@ test("what was copied stays, unless its person has used the page in sight", asyn
   await tab(page, "消息").click();
   await page.evaluate((text) => ipcInvoke("write_clipboard", text), ACCOUNT);
   expect(await copies("6222 9999")).toEqual({ errMsg: "setClipboardData:fail" });
+  await tab(page, "工作台").click();
+  await page.evaluate(() => ipcInvoke("invoke_main_window", "hide"));
+  expect(await copies("6222 9999")).toEqual({ errMsg: "setClipboardData:fail" });
   expect(await copied()).toBe(ACCOUNT);
+  await page.evaluate(() => ipcInvoke("invoke_main_window", "show"));
 });
 
 test("a page opens no program by itself, the client included", async () => {

@@ -31,8 +31,6 @@ export interface CoveringPart extends Bounds {
 export interface WebViewPlace {
   bounds: Bounds;
   isShown: boolean;
-  /** Whether the person can see it. A shown view of a hidden or minimised window is not in sight. */
-  isInSight: boolean;
   /** In the same units as `bounds`. */
   covered: CoveringPart[];
   /** A dialog is open, so the view gets no clicks. */
@@ -175,6 +173,8 @@ export interface WebFrameMessage extends FramePlace {
   uses: number;
   /** Whether some of that was in the page that is shown now. */
   isUsed: boolean;
+  /** Whether the person could see the page. */
+  isInSight: boolean;
 }
 
 /** Events of a view. */

@@ -48,17 +48,6 @@ export function useReturn(hear: () => void): void {
   onScopeDispose(() => globalThis.document?.removeEventListener("visibilitychange", changed));
 }
 
-/** Whether nobody can see this window, because it is hidden or minimised. */
-export function useHidden(): Readonly<ShallowRef<boolean>> {
-  const isHidden = shallowRef(document.hidden);
-  const changed = () => {
-    isHidden.value = document.hidden;
-  };
-  document.addEventListener("visibilitychange", changed);
-  onScopeDispose(() => document.removeEventListener("visibilitychange", changed));
-  return isHidden;
-}
-
 /** Keeps the record of a conversation up to date. */
 export function keepCurrent(record: { value: ConversationInRow }): void {
   usePushes(({ eventName, eventData }) => {

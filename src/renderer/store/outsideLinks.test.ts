@@ -53,7 +53,9 @@ const found = () => vi.mocked(ipcSend).mock.calls.filter(([name]) => name === "r
 test("people who have no chat yet get one if the person agrees, and the same one the next time", async () => {
   const link = "dezaziduze://message?userid=chenzhiyuan;zhouruotong;gaoyuanhang";
   const followed = followLink(link);
-  await vi.waitFor(() => expect(askedChat.value?.chat).toMatchObject({ title: "创建群聊", topInfo: "有链接要求创建 4 人的群聊" }));
+  await vi.waitFor(() =>
+    expect(askedChat.value?.chat).toMatchObject({ title: "创建群聊", topInfo: "有链接要求创建 4 人的群聊" }),
+  );
   askedChat.value?.answer(false);
   await followed;
   expect(found()).toEqual([]);

@@ -112,7 +112,7 @@ export function followFrames(devtools: DevTools) {
       }
       const origin = frame.origin.startsWith("http") ? frame.origin : "null";
       const from = { frame: frame.id, origin, isPage: frame.name === view.page?.target, visit: visitOf(view) };
-      const used = { uses: view.uses, isUsed: view.uses > view.usesBefore };
+      const used = { uses: view.uses, isUsed: view.uses > view.usesBefore, isInSight: false };
       view.arrival.then(() => tell(view, "message", { channel: CHANNEL, args: [message], ...from, ...used }));
     },
     lend: (view: View, { frame, visit }: FramePlace, address: string, path: string) =>

@@ -142,13 +142,25 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
     const view = views.get(id);
     if (!view) return;
     view.state = state;
+    // only this thread knows whether the window is hidden
+    if (event[0] === "message") event[1].isInSight = isSeen(view);
     if (!view.missed) view.window.send("webViewEvent", id, state, event);
     else if (view.missed.length < MOST_MISSED) view.missed.push([state, event]);
   }
 
+  const isSeen = ({ place, window }: HeldView) =>
+    place?.isShown === true && window.isVisible() && !window.isMinimized();
+
+  /** To be called when the view, or its window, may have come into sight. */
+  function tellSeen(view: HeldView): void {
+    if (!view.seen || !isSeen(view)) return;
+    view.seen.resolve(true);
+    view.seen = undefined;
+  }
+
   async function inSight(id: WebViewId): Promise<boolean> {
     const view = views.get(id);
-    if (!view || view.place?.isInSight) return view !== undefined;
+    if (!view || isSeen(view)) return view !== undefined;
     view.seen ??= Promise.withResolvers();
     return view.seen.promise;
   }
@@ -205,6 +217,10 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
         if (view.window === window && hasGone(view)) webViews.operate(window, id, ["close"]).catch(() => {});
     };
     window.on("closed", () => closeViews(() => true));
+    for (const event of ["show", "restore"] as const)
+      window.on(event, () => {
+        for (const view of views.values()) if (view.window === window) tellSeen(view);
+      });
     // The page that had opened these views was loaded again and no longer knows them. Views that are moving here stay.
     window.on("dom-ready", () => closeViews(({ missed }) => !missed));
   }
@@ -230,8 +246,7 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
       const factor = scaleFactor();
       const inPixels = { bounds: scaled(bounds, factor), covered: covered.map((part) => scaled(part, factor)) };
       view.place = { ...how, ...inPixels };
-      if (how.isInSight) view.seen?.resolve(true);
-      if (how.isInSight) view.seen = undefined;
+      tellSeen(view);
       if (view.opened) order("place", id, view.place);
     },
     leave(window, id) {

@@ -16,7 +16,7 @@ export async function followScheme(url: string, origin: string, view: WebViewHan
   const scheme = getUrlSchema(url);
   if (!scheme || scheme === "about") return false;
   if (!(await isAllowedScheme(scheme))) {
-    if (view?.isInSight()) await explain(url);
+    if (view?.isShown()) await explain(url);
     return false;
   }
   // This also counts for links to the client itself, which would come back to it as if the person had opened them.

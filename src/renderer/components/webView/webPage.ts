@@ -51,8 +51,8 @@ export interface WebViewHandle {
   run(script: string): Promise<unknown>;
   send(frame: WebFrameId, channel: string, ...args: unknown[]): Promise<unknown>;
   currentUrl(): string;
-  /** Whether the person can see the page. */
-  isInSight(): boolean;
+  /** Whether its tab is the one that is shown. */
+  isShown(): boolean;
   /** Whether a site may use this function of the client. The person may be asked. */
   mayUse(origin: string, use: WebUse): Promise<boolean>;
   /** Lets the frame show a file under this address, until its page goes elsewhere. */

@@ -56,6 +56,8 @@ export interface ScriptCall extends FramePlace {
   uses: number;
   /** Whether some of that was in the page that has called. */
   isUsed: boolean;
+  /** Whether the person could see the view. */
+  isInSight: boolean;
   /** Whether this site may call the function, until the page goes elsewhere. */
   mayCall(name: string): boolean;
   /** Whether the view still shows the page that has called. */

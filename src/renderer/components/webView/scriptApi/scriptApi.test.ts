@@ -32,7 +32,6 @@ function open(moved?: { rights: WebPageRights }, changes: Partial<WebViewHandle>
   const view = {
     currentUrl: () => url,
     mayUse: async () => true,
-    isInSight: () => true,
     send: async (frame: string, _: string, { invokeResult }: { invokeResult: unknown }) => {
       heard[frame] = [...(heard[frame] ?? []), invokeResult];
     },
@@ -45,7 +44,16 @@ function open(moved?: { rights: WebPageRights }, changes: Partial<WebViewHandle>
   const surroundings = { view: () => view, loadUrl, option: { moved }, nav, question, isMarkWanted };
   const api = createScriptApi(surroundings as unknown as Omit<ScriptHost, "agents">);
   function tell(message: object, frame: Partial<WebFrameMessage> = {}) {
-    const place = { frame: "page", isPage: true, uses: 0, isUsed: true, origin: new URL(url).origin, visit, ...frame };
+    const place = {
+      frame: "page",
+      isPage: true,
+      uses: 0,
+      isUsed: true,
+      isInSight: true,
+      origin: new URL(url).origin,
+      visit,
+      ...frame,
+    };
     api.hear({ channel: "workbenchEvent", args: [message], ...place });
   }
   return {
@@ -133,10 +141,10 @@ test.each([
   const started = vi.spyOn(pellix, "openExternal").mockResolvedValue(true);
   onTestFinished(() => started.mockRestore());
   const mayUse = vi.fn(async (_: string, use: WebUse) => use !== "unbidden" && use !== "programs");
-  const { call, heard } = open(undefined, { mayUse, isInSight: () => isInSight });
-  call("openUrl", { url: "https://a.example/", type: 1 }, { isUsed, frame: "openUrl" });
-  call("checkJsApi", {}, { isUsed, frame: "checkJsApi" });
-  call("request3rdApp", { scheme: "tel" }, { isUsed, frame: "request3rdApp" });
+  const { call, heard } = open(undefined, { mayUse });
+  call("openUrl", { url: "https://a.example/", type: 1 }, { isInSight, isUsed, frame: "openUrl" });
+  call("checkJsApi", {}, { isInSight, isUsed, frame: "checkJsApi" });
+  call("request3rdApp", { scheme: "tel" }, { isInSight, isUsed, frame: "request3rdApp" });
   await vi.waitFor(() => expect(Object.keys(heard)).toHaveLength(3));
   const isOk = (name: string) => JSON.stringify(heard[name]).includes(`${name}:ok`);
   // Refused by the person at last, but only if the page could ask.

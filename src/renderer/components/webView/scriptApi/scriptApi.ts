@@ -23,10 +23,9 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
   const mayBeNoticed = limitAttention();
 
   /** Pages of strangers may not do more than in a browser. */
-  async function mayAct({ strangersNeed }: ScriptApi, { isUsed, origin }: ScriptCall): Promise<boolean> {
-    const view = host.view();
-    if (!strangersNeed || (view?.isInSight() && (isUsed || strangersNeed === "sight"))) return true;
-    return (await view?.mayUse(origin, "unbidden")) === true;
+  async function mayAct({ strangersNeed }: ScriptApi, { isInSight, isUsed, origin }: ScriptCall): Promise<boolean> {
+    if (!strangersNeed || (isInSight && (isUsed || strangersNeed === "sight"))) return true;
+    return (await host.view()?.mayUse(origin, "unbidden")) === true;
   }
 
   async function serve(isListener: boolean, call: ScriptCall, answer: (given: ScriptAnswer) => void): Promise<void> {
@@ -58,7 +57,7 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
       isMarkWanted: host.isMarkWanted.value,
     }),
     hear(message: WebFrameMessage): void {
-      const { channel, args, frame, origin, isPage, visit: id, uses, isUsed } = message;
+      const { channel, args, frame, origin, isPage, visit: id, uses, isUsed, isInSight } = message;
       if (channel !== CHANNEL) return;
       if (visit.id !== id) visit = startVisit(id, scriptApis);
       const { cmdName, jsApiName, params, invokeSeq, onSeq, menuItems } = fieldsOf(args[0]);
@@ -75,6 +74,7 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
         isPage,
         uses,
         isUsed,
+        isInSight,
         isThere: () => page === from,
         ...visit.of(origin, frame),
       };
