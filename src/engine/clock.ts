@@ -16,7 +16,7 @@ const WORTH_A_WORD_S = 5 * 60;
  * caught up.
  */
 export function organisationTime(organisation: Reader): number {
-  const now = clock();
+  const now = steadyClock.seconds();
   const newest = newestTime(organisation);
   return newest > now && newest - now <= LONGEST_STANDSTILL_S ? newest : now;
 }
@@ -37,12 +37,8 @@ export function keepFirst(change: Change, room: RoomId, time: number): void {
 }
 
 export function warnOfSlowClock(context: Context): void {
-  if (newestTime(context.organisation) - clock() <= WORTH_A_WORD_S) return;
+  if (newestTime(context.organisation) - steadyClock.seconds() <= WORTH_A_WORD_S) return;
   warn(context, i18n.t("电脑的时间早于最新的消息，请检查系统时间"));
-}
-
-function clock(): number {
-  return Math.floor(steadyClock.now() / 1000);
 }
 
 function newestTime(organisation: Reader): number {

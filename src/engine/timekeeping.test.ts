@@ -1,5 +1,9 @@
-import { beforeEach, expect, test } from "vitest";
-import { createSteadyClock } from "./timekeeping.ts";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { openDatabase } from "./data/database.ts";
+import { createSteadyClock, steadyClock } from "./timekeeping.ts";
 
 const HOUR = 60 * 60_000;
 const BEGINNING = 1_800_000_000_000;
@@ -36,6 +40,23 @@ test("a clock that is wrong for a moment changes nothing, and is relied on again
     ahead = 0;
     expect(state()).toEqual([0, true]);
   }
+});
+
+test("statements go by the same clock", () => {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-time-"));
+  const versions = ["CREATE TABLE said (time INTEGER DEFAULT (unixepoch()))"];
+  const database = openDatabase(join(folder, "x.db"), { versions, synchronous: "NORMAL" });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    database.close();
+    rmSync(folder, { recursive: true });
+  });
+  steadyClock.trust();
+  const before = steadyClock.seconds();
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 8 * HOUR });
+  database.run`INSERT INTO said DEFAULT VALUES`;
+  const { time } = database.row<{ time: number }>`SELECT time FROM said WHERE time >= unixepoch() - 60`!;
+  expect(time - before).toBeLessThan(60);
 });
 
 test("a clock that stays changed counts after a while", () => {

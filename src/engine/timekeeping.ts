@@ -41,9 +41,12 @@ export function createSteadyClock(wallClock = () => Date.now(), sinceStart = () 
     return passed;
   }
 
+  /** The time in ms. */
+  const now = () => Math.round(look() + (Number.isNaN(trusted) ? seen : trusted));
+
   return {
-    /** The time in ms. */
-    now: () => Math.round(look() + (Number.isNaN(trusted) ? seen : trusted)),
+    now,
+    seconds: () => Math.floor(now() / 1000),
     /**
      * Undefined while the clock is in doubt. What cannot be taken back, such as calling off a meeting, has to wait then.
      * The value itself changes with each jump.

@@ -4,6 +4,7 @@ import { DatabaseSync, type DatabaseSyncOptions, type SQLInputValue, type Statem
 import { caseless } from "../../common/caseless.ts";
 import { failureOf, namingFile, Troubled, troubleOf } from "../../common/trouble.ts";
 import { ifThere } from "../../fileSystem/places.ts";
+import { steadyClock } from "../timekeeping.ts";
 import { bringOwnLog, markAfter, realPlaceOf } from "./ownLog.ts";
 
 /**
@@ -78,6 +79,8 @@ function connect(file: string, options: DatabaseSyncOptions = {}): DatabaseSync 
   connection.function("caseless", { deterministic: true, directOnly: true }, (text) =>
     text === null ? null : caseless(String(text)),
   );
+  // Deadlines in statements and tables do not follow a clock that jumps either.
+  connection.function("unixepoch", () => steadyClock.seconds());
   return connection;
 }
 

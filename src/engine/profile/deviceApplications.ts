@@ -3,7 +3,6 @@ import { ContentType } from "../../common/codes/message.ts";
 import { ApplicationState } from "../../common/codes/signIn.ts";
 import { roomOf } from "../conversation/rooms.ts";
 import type { Change } from "../data/organisation.ts";
-import { steadyClock } from "../timekeeping.ts";
 
 /** The conversation in which administrators hear of applications. */
 export const ADMINISTRATION = "ADMIN" as ConversationId;
@@ -24,7 +23,7 @@ export type ApplicationChange = Application & { messages: MessageId[] };
 export function endApplications(change: Change): void {
   const ended = change.rows<Application>`
     UPDATE device_applications SET state = ${ApplicationState.expired}
-    WHERE state = ${ApplicationState.open} AND time < ${Math.floor(steadyClock.now() / 1000) - SECONDS_OPEN}
+    WHERE state = ${ApplicationState.open} AND time < unixepoch() - ${SECONDS_OPEN}
     RETURNING CAST(id AS TEXT) AS id, person, device, state`;
   for (const application of ended) tellState(change, application);
 }
