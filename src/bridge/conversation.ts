@@ -124,5 +124,7 @@ export interface TemplateConversation
     "conversationId" | "externalType" | "modifyTime" | "isStickied" | "unreadCount" | "isBlocked" | "conversationType"
   > {
   chanaged: string;
+  /** How many messages that mention this person were never seen. */
+  mentionCount?: number;
   showHistoryPicker?: boolean;
 }

@@ -278,6 +278,8 @@ export interface Pushes extends MediaPushes, DriveRequests, DriveWishes {
   /** Newer records of people, which replace those in each window. */
   "customevent/updateUserPool": { users: Partial<Record<UserId, UserRecord>> };
   "customevent/watermarkUpdate": Nothing;
+  /** Whether nobody is at the machine. */
+  "customevent/awayChange": { isAway: boolean };
   /** Names and pictures of these people have to be drawn again. */
   "customevent/userUpdated": { users: Partial<Record<UserId, UserRecord>> };
 }

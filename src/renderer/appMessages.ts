@@ -1,7 +1,7 @@
-import { onPush, request } from "../bridge/ipcBridge.ts";
+import { broadcast, onPush, request } from "../bridge/ipcBridge.ts";
 import type { AppMenuTarget } from "../bridge/menu.ts";
 import type { AnyPush } from "../bridge/native.ts";
-import { ipcOn, ipcSendMsgByWinId } from "../bridge/pageHelpers.ts";
+import { ipcOn, ipcSend, ipcSendMsgByWinId } from "../bridge/pageHelpers.ts";
 import { showForOthers } from "./components/dialog/dialog.ts";
 import { toast } from "./lib/appHelper.ts";
 import { answerWindows } from "./lib/askingWindows.ts";
@@ -36,7 +36,12 @@ export function hearAppMessages(): void {
   ipcOn("winfocusAction", () => onceLoaded(() => useMessage().SET_WIN_FOCUSED(true)));
   ipcOn("winblurAction", () => onceLoaded(() => useMessage().SET_WIN_FOCUSED(false)));
   ipcOn("setAppStatus", (isActive) => useMessage().SET_APP_STATUS(isActive));
-  ipcOn("changeOnlineStatus", (status) => request("profile/changeOlineStatus", { status }));
+  ipcOn("changeOnlineStatus", (status) => {
+    request("profile/changeOlineStatus", { status });
+    tellAway(status !== ONLINE);
+  });
+  for (const touch of ["pointerdown", "keydown", "wheel"])
+    addEventListener(touch, isBack, { capture: true, passive: true });
   ipcOn("openOtherMsg", openOtherMsg);
   ipcOn("quickLook", quickLook);
   ipcOn("showToast", toast);
@@ -52,9 +57,28 @@ export function hearAppMessages(): void {
   onPush(hearPush);
 }
 
+const ONLINE = 1;
+
+function tellAway(isAway: boolean): void {
+  broadcast({ eventName: "customevent/awayChange", eventData: { isAway }, pushSeq: Date.now() });
+}
+
+/** The first touch of the window says it sooner than the host, which looks once a second. */
+function isBack(): void {
+  onceLoaded(() => useMessage().isAway && tellAway(false));
+}
+
 function hearPush(push: AnyPush): void {
   onceLoaded(() => useMessage().handlePush(push));
   if (push.eventName === "network/change") useUser().UPDATE_NET_UNAVAILABLE(!push.eventData.isNetworkReachable);
+  if (push.eventName === "customevent/awayChange") {
+    const { isAway } = push.eventData;
+    onceLoaded(() => useMessage().SET_AWAY(isAway));
+  }
+  // It comes with the sign-in, before the frame listens.
+  if (push.eventName === "profile/autoResumeMobilePushConfigDidChange") {
+    ipcSend("monitorOnConfigChanged", push.eventData.result);
+  }
   if (push.eventName === "customevent/watermarkUpdate") useUser().clearWatermarkInfo();
   if (push.eventName === "cabora/caboraStateChange")
     onceLoaded(() => useCabora().hearState(push.eventData.data.isOpen));

@@ -6,8 +6,9 @@ let given = { second: Number.NaN, date: "", marks: new Map<string, number>() };
 
 export function createTemplateConversation(record: ConversationRecord): TemplateConversation {
   const { conversationId, externalType, modifyTime, isStickied, unreadCount, isBlocked } = record;
+  const mentionCount = record.mentionIds?.length ?? 0;
   const chanaged = createTemplateConvChanaged(conversationId);
-  return { conversationId, externalType, modifyTime, isStickied, unreadCount, isBlocked, chanaged };
+  return { conversationId, externalType, modifyTime, isStickied, unreadCount, mentionCount, isBlocked, chanaged };
 }
 
 /** A mark that differs from the last one of this id, also within one second. */

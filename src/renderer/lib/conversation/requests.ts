@@ -68,6 +68,12 @@ export async function ipcClearConversationUnreadCountByConversationId(conversati
   }
 }
 
+/** Takes back the mark "unread" that was set by hand. What was not seen stays unread. */
+export function takeBackUnreadMark(conversationId: ConversationId): void {
+  conversation_cache.updateConvKvs(conversationId, { markUnRead: false });
+  request("conversation/clearConversationUnreadCount", { conversationId, seenIds: [] });
+}
+
 /** Answers whether it worked. */
 export async function ipcMarkUnReadByConversationId(conversationId: ConversationId): Promise<boolean> {
   const { code } = await request("conversation/markAsUnread", { conversationId });

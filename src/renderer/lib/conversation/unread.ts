@@ -13,9 +13,16 @@ export function calcUnreadCountFromConversations(
 ): number {
   const countsExternal = hasExternalService && conversations.some(isOutterConv);
   return conversations
-    .filter(({ isBlocked, unreadCount }) => unreadCount > 0 && !isBlocked)
+    .filter((conversation) => countOf(conversation) > 0)
     .filter((conversation) => !isOutterConv(conversation) && (countsExternal || !isExternalConv(conversation)))
-    .reduce((total, { unreadCount }) => total + unreadCount, 0);
+    .reduce((total, conversation) => total + countOf(conversation), 0);
+}
+
+type Counted = Pick<TemplateConversation, "unreadCount" | "isBlocked" | "mentionCount">;
+
+/** How many new messages a conversation calls for. In a muted one only mentions do. */
+export function countOf({ unreadCount, isBlocked, mentionCount = 0 }: Counted): number {
+  return isBlocked ? Math.min(unreadCount, mentionCount) : unreadCount;
 }
 
 /** Whether the row has red marks that are removed when it is opened. */

@@ -3,7 +3,6 @@ import { useRoute } from "vue-router";
 import type { MessageId } from "../../../bridge/ids.ts";
 import { broadcast, request } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
-import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
@@ -56,9 +55,6 @@ export function useFramePushes() {
         break;
       case "profile/queryedLocalUserInfo":
         departments.take(eventData.departmentInfos);
-        break;
-      case "profile/autoResumeMobilePushConfigDidChange":
-        ipcSend("monitorOnConfigChanged", eventData.result);
         break;
       case "config/watermarkUpdate":
         refreshWaterMark();

@@ -9,7 +9,12 @@ export function useUnreadTotals(applicationCount: Ref<number>) {
   const store = useMessage();
   const user = useUser();
   const message = computed(() =>
-    calcUnreadCountFromConversations(store.getUnreadCountConversations, store.saasServiceSucess),
+    calcUnreadCountFromConversations(
+      store.getUnreadCountConversations.filter(
+        ({ conversationId }) => conversationId !== store.watched?.conversationId,
+      ),
+      store.saasServiceSucess,
+    ),
   );
   const total = computed(() => (user.isResting ? 0 : message.value + applicationCount.value));
   watch(total, (count) => ipcSend("unread-message-update", count > 0 ? String(count) : ""), { immediate: true });

@@ -24,6 +24,7 @@ import { userPool } from "../../lib/userPool.ts";
 import { getItem } from "../../lib/userSetting.ts";
 import { unitMixin } from "../unitMixin.ts";
 import { currentViewer } from "../viewer.ts";
+import { useMessage } from "./Message.ts";
 import { useUser } from "./User.ts";
 import { useWorkbench } from "./Workbench.ts";
 
@@ -54,7 +55,7 @@ export const useNotification = defineStore("Notification", () => {
 
   /** Tells of the latest message of each conversation that may disturb the person. Answers whether there was one. */
   async function tell(messages: PageMessage[]): Promise<boolean> {
-    if (await isWindowInUse()) return false;
+    if (!useMessage().isAway && (await isWindowInUse())) return false;
     const heard = await withoutDisturbing(messages);
     const latest = new Map<ConversationId, [PageMessage, Conversation]>();
     for (const message of heard) {

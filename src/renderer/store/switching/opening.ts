@@ -1,7 +1,10 @@
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
-import { ipcClearConversationUnreadCountByConversationId } from "../../lib/conversation/requests.ts";
+import {
+  ipcClearConversationUnreadCountByConversationId,
+  takeBackUnreadMark,
+} from "../../lib/conversation/requests.ts";
 import { isAppFolderConv, isExternalConv, isMeetingConversation, isOutterConv } from "../../lib/conversation/rules.ts";
 import { needClearAllRedPoint } from "../../lib/conversation/unread.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
@@ -69,7 +72,8 @@ function showListOf(conversation: ConversationRecord): void {
  */
 function clearMarks(conversationId: ConversationId): void {
   const conversation = conversation_cache.peekConv(conversationId);
-  if (!conversation || !(conversation.markUnRead || isAppFolderConv(conversation))) return;
+  if (conversation?.markUnRead) takeBackUnreadMark(conversationId);
+  if (!conversation || !isAppFolderConv(conversation)) return;
   if (conversation.unreadCount > 0) ipcClearConversationUnreadCountByConversationId(conversationId);
   if (needClearAllRedPoint(conversation)) request("conversation/clearConfirmInviteMessageCount", { conversationId });
 }

@@ -22,6 +22,13 @@ export const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLEle
 export const placeIn = (view: HTMLElement, row: Element): number =>
   row.getBoundingClientRect().bottom - view.getBoundingClientRect().top;
 
+/** Whether at least half of a row can be seen, or half of the view is full of it. */
+export function isMostlyIn(view: HTMLElement, row: Element): boolean {
+  const [area, box] = [view.getBoundingClientRect(), row.getBoundingClientRect()];
+  const seen = Math.min(area.bottom, box.bottom) - Math.max(area.top, box.top);
+  return seen >= Math.min(area.height, box.height) / 2;
+}
+
 /** The visible rows from top to bottom. None in a hidden tab. */
 export function rowsInSight(view: HTMLElement): HTMLElement[] {
   const area = view.getBoundingClientRect();

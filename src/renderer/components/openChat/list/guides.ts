@@ -15,6 +15,11 @@ interface Guide {
   follow(): Promise<void>;
 }
 
+/** A guide to a message that may be on either side of those in sight. */
+interface GuideToMessage extends Guide {
+  isAbove: Readonly<Ref<boolean>>;
+}
+
 const placeOf = (id: MessageId | undefined) => useMessage().currMessages.findIndex(({ messageId }) => messageId === id);
 
 /** True too for a message that is older than all listed ones. */
@@ -25,16 +30,17 @@ function isAbove(id: MessageId, shown: MessageId): boolean {
 }
 
 /**
- * Where the new messages begin, with a button that leads there and one that leads to each mention. Neither is shown for
- * messages that are visible at once.
+ * Where the messages begin that were never seen, with a button that leads there. It is hidden once that message is in
+ * sight.
  */
-export function useNewsGuides({ opening, visible, leadTo, find }: Reading) {
+export function useBeginning({ opening, visible, wasSeen, isAtEnd, leadTo }: Reading) {
   const store = useMessage();
   const news = shallowRef<News>();
-  /** The first new message has not been visible yet. */
+  /** The first new message has not been in sight yet. */
   const isAhead = ref(false);
-  const mentionIds = shallowRef<readonly MessageId[]>([]);
-  /** The new messages of a conversation that was just opened, until it is known which messages are visible. */
+  /** The person was led to the first new message, or has found it. */
+  let isFound = false;
+  /** What is new in a conversation that was just opened, until it is known which messages are visible. */
   let arrived: News | undefined;
 
   watch(
@@ -42,61 +48,92 @@ export function useNewsGuides({ opening, visible, leadTo, find }: Reading) {
     () => {
       news.value = undefined;
       isAhead.value = false;
-      mentionIds.value = [];
+      isFound = false;
       arrived = undefined;
     },
     { flush: "sync" },
   );
   watch([opening, () => store.news], ([state, found]) => {
-    if (state === "done" && found.count > 0) arrived = found;
+    if (state === "done" && found.firstId) arrived = found;
   });
 
   watch(visible, (entries) => {
-    const [top] = entries;
-    if (!top) return;
-    const seen = new Set(entries.map(({ messageId }) => messageId));
+    if (entries.length === 0) return;
+    const isInSight = (id: MessageId | undefined) => entries.some(({ messageId }) => messageId === id);
     if (arrived) {
-      const isSeenWhole = !arrived.firstId || seen.has(arrived.firstId);
-      // A few more messages that are read at once must not remove the button for the earlier ones.
-      if (!isSeenWhole || !isAhead.value) news.value = isSeenWhole ? undefined : arrived;
-      mentionIds.value = [...new Set([...mentionIds.value, ...arrived.mentionIds])];
-      isAhead.value ||= !isSeenWhole;
+      // A few more messages that are read at once change nothing about the earlier ones.
+      const isReadAtOnce = isAhead.value && isAtEnd.value && arrived.unreadCount <= entries.length;
+      const isSeenWhole = isInSight(arrived.firstId) && isAtEnd.value;
+      if (!isReadAtOnce) {
+        news.value = isSeenWhole ? undefined : arrived;
+        isAhead.value = !isSeenWhole;
+        isFound = false;
+      }
       arrived = undefined;
     }
-    isAhead.value &&= news.value?.firstId !== undefined && isAbove(news.value.firstId, top.messageId);
-    mentionIds.value = mentionIds.value.filter((id) => !seen.has(id));
+    const firstId = news.value?.firstId;
+    isAhead.value &&= !isInSight(firstId);
+    isFound ||= firstId !== undefined && wasSeen(firstId);
+    const newest = store.currMessages.at(-1)?.messageId;
+    if (isAtEnd.value && newest && wasSeen(newest)) goOn();
   });
 
-  const firstNewId = computed(() => news.value?.firstId);
-  const beginning: Guide = {
-    text: computed(() => {
-      if (!isAhead.value || !news.value) return "";
-      return news.value.hasReceipt ? t("回执消息") : tc("{a}条新信息", news.value.count);
-    }),
+  /** The person goes on to the newest message. If they had found the first new one, they want no way back to it. */
+  function goOn(): void {
+    if (isFound) store.skipMissed();
+    isFound = false;
+  }
+
+  const isFirstAbove = computed(() => {
+    const [top] = visible.value;
+    const firstId = news.value?.firstId;
+    return firstId !== undefined && top !== undefined && isAbove(firstId, top.messageId);
+  });
+  const beginning: GuideToMessage = {
+    text: computed(() => (isAhead.value && news.value ? tc("{a}条新信息", news.value.count) : "")),
+    isAbove: isFirstAbove,
     async follow() {
       isAhead.value = false;
-      if (firstNewId.value) await leadTo(firstNewId.value);
+      isFound = true;
+      if (news.value?.firstId) await leadTo(news.value.firstId);
     },
   };
-  const mention: Guide = {
-    text: computed(() => (mentionIds.value.length > 0 ? t("有人@我") : "")),
+  return { firstNewId: computed(() => news.value?.firstId), beginning, goOn };
+}
+
+/** Leads to the messages that call this person, one after the other, until each of them was seen. */
+export function useCalls({ visible, wasSeen, find }: Reading, field: "mentionIds" | "receiptIds"): GuideToMessage {
+  const store = useMessage();
+  const waiting = shallowRef<readonly MessageId[]>([]);
+  watch(visible, (entries) => {
+    const inSight = new Set(entries.map(({ messageId }) => messageId));
+    const ids = (entries.length > 0 && store.currentConversation?.[field]) || [];
+    waiting.value = ids.filter((id) => !inSight.has(id) && !wasSeen(id));
+  });
+  return {
+    text: computed(() => {
+      if (waiting.value.length === 0) return "";
+      return field === "mentionIds" ? t("有人@我") : t("回执消息");
+    }),
+    isAbove: computed(() => {
+      const [first] = waiting.value;
+      const [top] = visible.value;
+      return first !== undefined && top !== undefined && isAbove(first, top.messageId);
+    }),
     async follow() {
-      const [first, ...others] = mentionIds.value;
-      mentionIds.value = others;
+      const [first, ...others] = waiting.value;
+      waiting.value = others;
       if (first) await find(first);
     },
   };
-  const isMentionAbove = computed(() => {
-    const [first] = mentionIds.value;
-    const [top] = visible.value;
-    return first !== undefined && top !== undefined && isAbove(first, top.messageId);
-  });
-
-  return { firstNewId, beginning, mention, isMentionAbove };
 }
 
-/** The button that leads to messages received while somebody reads older ones, and from there to the end. */
-export function useDownGuide({ isAtEnd, isLedAway, visible, leadTo, leadToNewest }: Reading): Guide {
+/**
+ * The button that leads to messages received while somebody reads older ones, and from there to the end. Where the new
+ * ones begin farther up, `beginning` leads there, and this one to the end at once.
+ */
+export function useDownGuide(reading: Reading, { beginning, goOn }: ReturnType<typeof useBeginning>): Guide {
+  const { isAtEnd, isLedAway, visible, leadTo, leadToNewest } = reading;
   const store = useMessage();
   /** The new messages that have not been visible yet, although they may be listed already. */
   const counted = shallowRef<ReadonlySet<MessageId>>(new Set());
@@ -120,7 +157,8 @@ export function useDownGuide({ isAtEnd, isLedAway, visible, leadTo, leadToNewest
 
   /** Leaves out messages that were deleted or recalled since. */
   const waiting = computed(() => {
-    if (counted.value.size === 0) return [];
+    const isOnTheWay = beginning.text.value !== "" && !beginning.isAbove.value;
+    if (counted.value.size === 0 || isOnTheWay) return [];
     const listed = store.currMessages.filter(({ uniqid }) => !isRevoke(message_cache.getMessage(uniqid)));
     const existing = new Set([...listed.map(({ messageId }) => messageId), ...store.newMessageIds]);
     return [...counted.value].filter((id) => existing.has(id));
@@ -134,7 +172,10 @@ export function useDownGuide({ isAtEnd, isLedAway, visible, leadTo, leadToNewest
     }),
     async follow() {
       const [first] = waiting.value;
-      if (!first) return leadToNewest();
+      if (!first) {
+        goOn();
+        return leadToNewest();
+      }
       await leadTo(first);
       if (placeOf(first) >= 0) counted.value = new Set();
     },

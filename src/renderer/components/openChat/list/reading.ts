@@ -28,7 +28,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
   /** Older messages could not be loaded. This is tried again on request, or when anything arrives. */
   const missing = ref<"failed" | "reading">();
   let openingId: ConversationId | undefined;
-  const { visible, lookSoon, lookAtRest } = useSeeing(
+  const { visible, wasSeen, lookSoon, lookWhileScrolling } = useSeeing(
     scroller,
     () => opening.value === "done" && openingId === store.currentConversationId,
   );
@@ -183,7 +183,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
     const view = scroller.shown();
     if (!view || opening.value !== "done" || moved === 0) return;
     rememberPlace(view);
-    lookAtRest();
+    lookWhileScrolling();
     if (moved < 0 && view.scrollTop < FETCH_WITHIN_PX && hasOlder()) load("top");
     if (moved > 0 && distanceToEnd(view) < FETCH_WITHIN_PX) load("bottom");
   }
@@ -221,6 +221,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
     isAtEnd,
     wantedId: scroller.wantedId,
     visible,
+    wasSeen,
     tryAgain,
     changed,
     scrolled,

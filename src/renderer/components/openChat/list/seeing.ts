@@ -1,47 +1,88 @@
 import { computed, onMounted, onScopeDispose, shallowRef, watch } from "vue";
+import type { MessageId } from "../../../../bridge/ids.ts";
 import { ipcGetCurrentWinId, ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import { log } from "../../../lib/log.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { MessageEntry } from "../../../store/modules/message/messageList.ts";
 import { useUser } from "../../../store/modules/User.ts";
-import { useIsSeen } from "../../../store/seen.ts";
-import { messageIdOf, rowsInSight } from "../../messages/list/geometry.ts";
+import { SEEN_AFTER_MS, useIsSeen } from "../../../store/seen.ts";
+import { isMostlyIn, messageIdOf, rowsInSight } from "../../messages/list/geometry.ts";
 import type { Scroller } from "../../messages/list/scroller.ts";
 
-const AT_REST_AFTER_MS = 100;
+const LOOKS_EVERY_MS = 100;
 
-/**
- * Reports messages as read when they have been visible for a moment. Those that are only scrolled past do not count.
- */
+/** Tells the store which messages of the open conversation were seen. */
 export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => boolean) {
   const store = useMessage();
   const user = useUser();
   const isSeen = useIsSeen();
   const visible = shallowRef<readonly MessageEntry[]>([]);
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  onScopeDispose(() => clearTimeout(timer));
+  /** Since when each message in sight has been there. */
+  const since = new Map<MessageId, number>();
+  /** What was seen since the conversation was opened. */
+  const seenIds = new Set<MessageId>();
+  let soon: ReturnType<typeof setTimeout> | undefined;
+  let onceSeen: ReturnType<typeof setTimeout> | undefined;
+
+  function lookAway(): void {
+    clearTimeout(onceSeen);
+    since.clear();
+    store.noteWatched(false);
+  }
+  onScopeDispose(() => {
+    clearTimeout(soon);
+    lookAway();
+  });
+  watch(
+    () => store.currentConversationId,
+    () => {
+      visible.value = [];
+      seenIds.clear();
+      lookAway();
+    },
+    { flush: "sync" },
+  );
 
   /** A running timer is not restarted, so that messages which keep coming do not delay it. */
   function lookSoon(): void {
-    timer ??= setTimeout(look, AT_REST_AFTER_MS);
+    soon ??= setTimeout(() => {
+      soon = undefined;
+      look();
+    }, LOOKS_EVERY_MS);
   }
 
-  /** Restarts the timer, so that nothing is reported until scrolling ends. */
-  function lookAtRest(): void {
-    clearTimeout(timer);
-    timer = setTimeout(() => {
-      look();
-      checkFocus();
-    }, AT_REST_AFTER_MS);
+  /** Whoever scrolls uses the window, whatever is known of its focus. */
+  function lookWhileScrolling(): void {
+    if (soon === undefined) checkFocus();
+    lookSoon();
   }
 
   function look(): void {
-    timer = undefined;
+    clearTimeout(onceSeen);
     const view = shown();
-    if (!view || !isOpen() || !isSeen()) return;
-    const ids = new Set(rowsInSight(view).map(messageIdOf));
-    visible.value = store.currMessages.filter(({ messageId }) => ids.has(messageId));
-    store.confirmMessage(visible.value);
+    if (!view || !isOpen() || !isSeen()) {
+      lookAway();
+      return;
+    }
+    const rows = rowsInSight(view);
+    const now = performance.now();
+    const standing = new Set(rows.filter((row) => isMostlyIn(view, row)).map(messageIdOf));
+    for (const id of since.keys()) if (!standing.has(id)) since.delete(id);
+    for (const id of standing) if (!since.has(id)) since.set(id, now);
+    const isDue = ({ messageId }: MessageEntry) => now - (since.get(messageId) ?? now) >= SEEN_AFTER_MS;
+
+    const ids = new Set(rows.map(messageIdOf));
+    const entries = store.currMessages.filter(({ messageId }) => ids.has(messageId));
+    const seen = entries.filter(isDue);
+    for (const { messageId } of seen) seenIds.add(messageId);
+    store.confirmMessage(seen);
+    store.noteSeen(seen);
+    const newest = store.haveMoreNew ? undefined : store.currMessages.at(-1)?.messageId;
+    store.noteWatched(newest !== undefined && ids.has(newest), seenIds.has(newest!) ? newest : undefined);
+    visible.value = entries;
+
+    const next = Math.min(...[...since.values()].filter((from) => now - from < SEEN_AFTER_MS));
+    if (next < now + SEEN_AFTER_MS) onceSeen = setTimeout(look, next + SEEN_AFTER_MS - now + 1);
   }
 
   /**
@@ -62,12 +103,17 @@ export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => bool
   watch(
     [isSeen, () => store.currentConversationEntry, isOpen, () => user.isNetWorkUnavailable],
     ([isNow], [wasBefore]) => {
+      if (!isNow) lookAway();
       if (!isNow || !isOpen()) return;
       if (!wasBefore) store.noteNews();
-      store.clearSelectConvUnreadCount();
       lookSoon();
     },
   );
 
-  return { visible: computed(() => visible.value), lookSoon, lookAtRest };
+  return {
+    visible: computed(() => visible.value),
+    wasSeen: (id: MessageId) => seenIds.has(id),
+    lookSoon,
+    lookWhileScrolling,
+  };
 }

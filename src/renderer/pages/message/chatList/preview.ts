@@ -15,7 +15,7 @@ export interface RowState {
   /** One mark for each important contact who has written. */
   importantMarks: readonly string[];
   isOpen: boolean;
-  /** The conversation is open and visible. */
+  /** Its newest messages are in sight, and none calls that was not. */
   isRead: boolean;
   /** The cloud service is not authorised, so the folder of other companies cannot be opened. */
   isLocked: boolean;
@@ -50,16 +50,19 @@ export function previewOf(state: RowState, me: UserId | undefined, speakers: Spe
 
 function marksOf({ conversation, lastMessage, importantMarks, isOpen }: RowState): string[] {
   const { conversationId, unreadCount, hasRecieptMessage, hasAtMe, hasAtAll, inviteMsgCount } = conversation;
+  const { mentionIds = [], receiptIds = [] } = conversation;
   const isUnread = unreadCount > 0;
+  // Whoever has seen newer messages is called on, until they have seen that one.
+  const isMentioned = isUnread || mentionIds.length > 0;
   const isApplication =
     isUnread && isCaboraNotificationConversation(conversationId) && isDocPermissionApplyCardMsg(lastMessage);
   const invitations = isOutterConv(conversation) ? t("[进群申请]") : t("[{a}条进群申请]", { a: inviteMsgCount });
   return [
     ...(isUnread ? importantMarks : []),
     ...(inviteMsgCount > 0 && !isOpen ? [invitations] : []),
-    ...(isUnread && hasRecieptMessage ? [t("[回执消息]")] : []),
-    ...(isUnread && hasAtMe ? [t("[有人@我]")] : []),
-    ...(isUnread && hasAtAll ? [t("[@所有人]")] : []),
+    ...((isUnread || receiptIds.length > 0) && hasRecieptMessage ? [t("[回执消息]")] : []),
+    ...(isMentioned && hasAtMe ? [t("[有人@我]")] : []),
+    ...(isMentioned && hasAtAll ? [t("[@所有人]")] : []),
     ...(isApplication ? [t("[权限申请]")] : []),
   ];
 }

@@ -1,5 +1,6 @@
 import { computed, type Ref, ref, shallowRef, watch } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
+import { bigIntMoreThanOther } from "../../../../common/bigIntTool.ts";
 import { usePeople } from "../../../components/avatar/people.ts";
 import { useTitle } from "../../../components/conversationTitle/useTitle.ts";
 import { displayText } from "../../../lib/content/content.ts";
@@ -17,7 +18,6 @@ import { getTimeStringAuto } from "../../../lib/times.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { ConversationEntry } from "../../../store/modules/message/state.ts";
-import { useIsSeen } from "../../../store/seen.ts";
 import { isFolder } from "../../../store/switching/folders.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 import { previewOf } from "./preview.ts";
@@ -25,12 +25,18 @@ import { previewOf } from "./preview.ts";
 /** The contents of a row. They belong to one conversation, so a late answer cannot appear in another row. */
 export function useRow(entry: () => ConversationEntry) {
   const store = useMessage();
-  const isSeen = useIsSeen();
   const now = useNow();
   const viewer = computed(currentViewer);
   const me = computed(() => viewer.value.user.userId);
 
   const conversation = computed(() => conversation_cache.getConv(entry().conversationId));
+  const isWatched = computed(() => store.watched?.conversationId === entry().conversationId);
+  /** Whether a message calls that was not in sight before the newest ones were. */
+  const isCalled = computed(() => {
+    const { mentionIds = [], receiptIds = [] } = conversation.value ?? {};
+    const seenTo = store.watched?.seenTo ?? "0";
+    return [...mentionIds, ...receiptIds].some((id) => bigIntMoreThanOther(id, seenTo) === -1);
+  });
   const isOpen = computed(() => store.currentConversationId === entry().conversationId);
   const isLocked = computed(() => isOutterConv(entry()) && !store.saasServiceSucess);
   const unsent = computed(() => {
@@ -118,7 +124,7 @@ export function useRow(entry: () => ConversationEntry) {
       unsent: unsent.value,
       importantMarks: importantMarks.value,
       isOpen: isOpen.value,
-      isRead: isOpen.value && isSeen(),
+      isRead: isWatched.value && !isCalled.value,
       isLocked: isLocked.value,
     };
     const sentenceOf = () =>
@@ -133,5 +139,5 @@ export function useRow(entry: () => ConversationEntry) {
     return seconds ? getTimeStringAuto(seconds * 1000, false, now.value).trim() : "";
   });
 
-  return { conversation, isLocked, ...useTitle(() => conversation.value), preview, time };
+  return { conversation, isLocked, isWatched, ...useTitle(() => conversation.value), preview, time };
 }

@@ -9,6 +9,9 @@ export function attentionMutations(state: MessageState) {
     SET_WIN_FOCUSED(isFocused: boolean): void {
       state.winIsFocused = isFocused;
     },
+    SET_AWAY(isAway: boolean): void {
+      state.isAway = isAway;
+    },
     SET_FIRST_LOGIN_ACCOUNT(isFirst: boolean): void {
       state.firstLoginAccount = isFirst;
     },

@@ -6,7 +6,7 @@ import { inTime } from "../../../../common/inTime.ts";
 import { createQueue } from "../../../../common/queue.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { type Lookups, messageOf, partsOf } from "../../../lib/content/outgoing.ts";
-import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/conversation/requests.ts";
+import { takeBackUnreadMark } from "../../../lib/conversation/requests.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { error } from "../../../lib/log.ts";
@@ -145,7 +145,7 @@ export function deliveringActions(
     const objection = await objectionToWriting(conversation);
     if (objection) say(conversationId, objection);
     if (objection || !(await canSendSessionMessage(conversationId))) return false;
-    if (conversation?.unreadCount) ipcClearConversationUnreadCountByConversationId(conversationId);
+    if (conversation?.markUnRead) takeBackUnreadMark(conversationId);
     return true;
   }
 

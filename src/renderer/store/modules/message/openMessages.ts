@@ -12,20 +12,19 @@ import { messageMutations } from "./messageList.ts";
 import type { MessageState } from "./state.ts";
 import { createTurns } from "./turns.ts";
 
-/** What was unread when the conversation was opened. */
+/** What was new when the conversation was opened, or when its reader came back to it. */
 export interface News {
+  /** How many messages were never seen. */
   count: number;
+  /** How many of these are newer than all that were seen. */
+  unreadCount: number;
   firstId?: MessageId;
-  /** Messages that mention this person, the oldest first. */
-  mentionIds: readonly MessageId[];
-  hasReceipt: boolean;
 }
 
-const NO_NEWS: News = { count: 0, mentionIds: [], hasReceipt: false };
+const NO_NEWS: News = { count: 0, unreadCount: 0 };
 
-function newsIn({ unreadCount, firstUnreadId, mentionIds, hasRecieptMessage }: ConversationRecord): News {
-  if (unreadCount === 0) return NO_NEWS;
-  return { count: unreadCount, firstId: firstUnreadId, mentionIds, hasReceipt: hasRecieptMessage };
+function newsIn({ unreadCount, firstUnreadId, missedCount = 0 }: ConversationRecord): News {
+  return { count: unreadCount + missedCount, unreadCount, firstId: firstUnreadId };
 }
 
 export type OpenMessages = ReturnType<typeof openMessages>;
@@ -34,7 +33,7 @@ export type OpenMessages = ReturnType<typeof openMessages>;
 export function openMessages(state: MessageState, onListed: (messages: PageMessage[]) => void) {
   const list = messageMutations();
   const turns = createTurns();
-  /** Seen messages count as read at once, so what was new is noted when they are loaded. */
+  /** What is seen is no longer new, so this is noted before. */
   const news = shallowRef<News>(NO_NEWS);
   /** There are newer messages than those in the list. */
   const haveMoreNew = ref(false);

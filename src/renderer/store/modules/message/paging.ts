@@ -26,8 +26,8 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
     height = heightForMessages;
     messages.begin();
     // On another try there may be more unread messages.
-    if ((conversation_cache.peekConv(id)?.unreadCount ?? 0) > messages.news.value.count) messages.noteNews();
-    const unreadCount = messages.news.value.count;
+    if ((conversation_cache.peekConv(id)?.unreadCount ?? 0) > messages.news.value.unreadCount) messages.noteNews();
+    const { unreadCount } = messages.news.value;
     const place = unreadCount === 0 && getConversationVisibleMsg(id);
     const isShown = place ? await loadMsgItemCurrMessageById(place) : false;
     return isShown === false ? showNewest(unreadCount) : isShown;

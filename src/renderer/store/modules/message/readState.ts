@@ -1,3 +1,5 @@
+import { computed, shallowRef, watch } from "vue";
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
@@ -20,12 +22,74 @@ import type { UpdateActions } from "./updates.ts";
 
 type MessageKey = Pick<PageMessage, "conversationId" | "messageId" | "uniqid">;
 
+/** Whether anything in the conversation is still to be found, or marked at its row. */
+function hasNews(conversation: Readonly<ConversationRecord>): boolean {
+  const { unreadCount, firstUnreadId, mentionIds = [], receiptIds = [] } = conversation;
+  const isCalled = mentionIds.length > 0 || receiptIds.length > 0;
+  return unreadCount > 0 || firstUnreadId !== undefined || isCalled || needClearAllRedPoint(conversation);
+}
+
+/** A conversation whose end is in sight: what comes into it is about to be seen, and needs no number and no mark. */
+export interface Watched {
+  conversationId: ConversationId;
+  /** The newest message that was seen. */
+  seenTo: MessageId;
+}
+
 /** Marks messages of the open conversation as read, heard or confirmed. */
 export function readStateActions(
   state: MessageState,
   { currMessages }: Pick<OpenMessages, "currMessages">,
   { updateMsgKvsBroadcast }: Pick<UpdateActions, "updateMsgKvsBroadcast">,
 ) {
+  const watched = shallowRef<Watched>();
+  /** Messages of the open conversation of which the engine knows that they were seen. */
+  let toldIds = new Set<MessageId>();
+  watch(
+    () => state.currentConversationId,
+    () => {
+      toldIds = new Set();
+    },
+    { flush: "sync" },
+  );
+
+  /** The open conversation, unless it was marked as unread by hand: that stays until it is chosen again. */
+  function openRecord(): Readonly<ConversationRecord> | undefined {
+    const conversation = state.currentConversationId && conversation_cache.peekConv(state.currentConversationId);
+    return conversation && !conversation.markUnRead ? conversation : undefined;
+  }
+
+  /** Called again and again with whatever has been in sight for long enough. */
+  async function noteSeen(entries: readonly MessageEntry[]): Promise<void> {
+    const conversation = openRecord();
+    if (!conversation) return;
+    const { conversationId } = conversation;
+    const folder = isHiddenAppConversation(conversation) && conversation_cache.peekConv(APP_FOLDER);
+    if (folder && folder.unreadCount > 0) ipcClearConversationUnreadCountByConversationId(APP_FOLDER);
+    const told = toldIds;
+    const seenIds = entries.flatMap(({ messageId }) => (told.has(messageId) ? [] : messageId));
+    if (seenIds.length === 0 || !hasNews(conversation)) return;
+    for (const id of seenIds) told.add(id);
+    const { code } = await request("conversation/clearConversationUnreadCount", { conversationId, seenIds });
+    if (code !== 0) for (const id of seenIds) told.delete(id);
+  }
+
+  /** The person was led to the first message that was never seen, and has gone on to the newest. */
+  function skipMissed(): void {
+    const { conversationId, firstUnreadId } = openRecord() ?? {};
+    if (!conversationId || !firstUnreadId) return;
+    request("conversation/clearConversationUnreadCount", { conversationId, seenIds: [], isCaughtUp: true });
+  }
+
+  /** Whether the end of the open conversation is in sight. It is watched once its newest message was seen. */
+  function noteWatched(isEndInSight: boolean, newestSeen?: MessageId): void {
+    const conversationId = isEndInSight ? openRecord()?.conversationId : undefined;
+    const before = watched.value;
+    const seenTo = newestSeen ?? (before?.conversationId === conversationId ? before?.seenTo : undefined);
+    if (conversationId === before?.conversationId && seenTo === before?.seenTo) return;
+    watched.value = conversationId && seenTo ? { conversationId, seenTo } : undefined;
+  }
+
   /** A conversation that was marked as unread by hand keeps the mark when it is opened. */
   function clearSelectConvUnreadCount(): void {
     const conversation = state.currentConversationId && conversation_cache.peekConv(state.currentConversationId);
@@ -74,6 +138,10 @@ export function readStateActions(
   }
 
   return {
+    watched: computed(() => watched.value),
+    noteSeen,
+    skipMissed,
+    noteWatched,
     clearSelectConvUnreadCount,
     confirmMessage,
     refreshRedPointStatus,

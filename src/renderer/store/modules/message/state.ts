@@ -37,6 +37,8 @@ export interface MessageState extends ConversationLists, HistoryState {
   isLongList: boolean;
   appstatus: boolean;
   winIsFocused: boolean;
+  /** Nobody has touched the machine for a while, or its screen is locked. */
+  isAway: boolean;
   /** This person has not signed in here before. */
   firstLoginAccount: boolean;
   emotions: Emotions;
@@ -58,6 +60,7 @@ export function startState(): MessageState {
     isLongList: false,
     appstatus: true,
     winIsFocused: true,
+    isAway: false,
     firstLoginAccount: false,
     emotions: noEmotions(),
     ...noHistory(),
