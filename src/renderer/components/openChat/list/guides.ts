@@ -57,6 +57,15 @@ export function useBeginning({ opening, visible, wasSeen, isAtEnd, leadTo }: Rea
     if (state === "done" && found.firstId) arrived = found;
   });
 
+  watch(
+    () => store.arrivedIds,
+    ({ length }) => {
+      if (news.value && isAhead.value && !isFirstAbove.value) {
+        news.value = { ...news.value, count: news.value.count + length };
+      }
+    },
+  );
+
   watch(visible, (entries) => {
     if (entries.length === 0) return;
     const isInSight = (id: MessageId | undefined) => entries.some(({ messageId }) => messageId === id);
@@ -129,8 +138,8 @@ export function useCalls({ visible, wasSeen, find }: Reading, field: "mentionIds
 }
 
 /**
- * The button that leads to messages received while somebody reads older ones, and from there to the end. Where the new
- * ones begin farther up, `beginning` leads there, and this one to the end at once.
+ * The button that leads to messages received while somebody reads older ones, and from there to the end. It gives way
+ * to `beginning` while that one leads down.
  */
 export function useDownGuide(reading: Reading, { beginning, goOn }: ReturnType<typeof useBeginning>): Guide {
   const { isAtEnd, isLedAway, visible, leadTo, leadToNewest } = reading;
@@ -157,8 +166,7 @@ export function useDownGuide(reading: Reading, { beginning, goOn }: ReturnType<t
 
   /** Leaves out messages that were deleted or recalled since. */
   const waiting = computed(() => {
-    const isOnTheWay = beginning.text.value !== "" && !beginning.isAbove.value;
-    if (counted.value.size === 0 || isOnTheWay) return [];
+    if (counted.value.size === 0) return [];
     const listed = store.currMessages.filter(({ uniqid }) => !isRevoke(message_cache.getMessage(uniqid)));
     const existing = new Set([...listed.map(({ messageId }) => messageId), ...store.newMessageIds]);
     return [...counted.value].filter((id) => existing.has(id));
@@ -166,6 +174,7 @@ export function useDownGuide(reading: Reading, { beginning, goOn }: ReturnType<t
 
   return {
     text: computed(() => {
+      if (beginning.text.value && !beginning.isAbove.value) return "";
       if (waiting.value.length > 0) return tc("{a}条新信息", waiting.value.length);
       const isAway = !isAtEnd.value && (isLedAway.value || store.haveMoreNew);
       return isAway && !hiddenEditor(store.currentConversation) ? t("回到最新位置") : "";

@@ -1,7 +1,8 @@
 import { ref, shallowRef, watch } from "vue";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
-import type { MessageId } from "../../../../bridge/ids.ts";
+import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { leavePlace } from "../../../lib/conversation/places.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { clearForwardMsgsBriefFromCache } from "../../../lib/messageAccess/briefs.ts";
 import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
@@ -56,7 +57,8 @@ export function openMessages(state: MessageState, onListed: (messages: PageMessa
     news.value = conversation ? newsIn(conversation) : NO_NEWS;
   }
 
-  function change(): void {
+  function change(_: unknown, left: ConversationId | ""): void {
+    if (left) leavePlace(left, conversation_cache.peekConv(left)?.unreadCount ?? 0);
     noteNews();
     turns.end();
     list.CLEAR_CURR_MESSAGES();

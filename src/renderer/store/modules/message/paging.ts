@@ -1,5 +1,5 @@
 import type { MessageId } from "../../../../bridge/ids.ts";
-import { getConversationVisibleMsg, setConversationVisibleMsg } from "../../../lib/conversation/places.ts";
+import { placeLeft, setConversationVisibleMsg } from "../../../lib/conversation/places.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { isLocalNotice } from "../../../lib/message/notices.ts";
 import { getConversationMessages, getMessagesByIds, PAGE_SIZE } from "../../../lib/messageAccess/messages.ts";
@@ -28,7 +28,7 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
     // On another try there may be more unread messages.
     if ((conversation_cache.peekConv(id)?.unreadCount ?? 0) > messages.news.value.unreadCount) messages.noteNews();
     const { unreadCount } = messages.news.value;
-    const place = unreadCount === 0 && getConversationVisibleMsg(id);
+    const place = placeLeft(id, unreadCount);
     const isShown = place ? await loadMsgItemCurrMessageById(place) : false;
     return isShown === false ? showNewest(unreadCount) : isShown;
   }

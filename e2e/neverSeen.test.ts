@@ -1,0 +1,161 @@
+/** What was never in sight stays to be found, whatever its reader does meanwhile. */
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
+import { startApp } from "./app.ts";
+import { createGroup, field, LIN, listOf, messages, openChat, recordOf } from "./chatting.ts";
+import { type Asker, ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { movePointer, press } from "./input.ts";
+import { conversationsShow } from "./signIn.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+
+const guide = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const rowOf = (page: Page, id: ConversationId) => page.locator(`[role=option][id="${id}"]`);
+const numberAt = (page: Page, id: ConversationId) => rowOf(page, id).locator("b", { hasText: /^\d+$/ });
+const minimise = (page: Page) => page.evaluate(() => ipcInvoke("invoke_main_window", "minimize"));
+const comeBack = (page: Page) => page.evaluate(() => ipcInvoke("invoke_main_window", "focus"));
+const readersOf = async (by: Asker, messageId: MessageId) =>
+  (await ask(by, "message/getConfirmMessageReaders", { messageId })).data.users.map(({ userId }) => userId);
+
+const isInSight = (page: Page, id: MessageId) =>
+  listOf(page).evaluate((view, id) => {
+    const [row, area] = [document.getElementById(`Message:${id}`), view].map((it) => it?.getBoundingClientRect());
+    return row !== undefined && area !== undefined && row.top >= area.top - 1 && row.bottom <= area.bottom + 1;
+  }, id);
+const comesIntoSight = (page: Page, id: MessageId) =>
+  eventually(async () => expect(await isInSight(page, id)).toBe(true));
+
+async function talk(by: Asker, conversationId: ConversationId, count: number, mention?: number) {
+  const ids: MessageId[] = [];
+  for (let number = 1; number <= count; number++) {
+    const texts = [
+      { type: "text" as const, content: `第 ${number} 句` },
+      ...(number === mention ? [{ type: "atUser" as const, content: LIN }] : []),
+    ];
+    ids.push((await ask(by, "message/sendMessage", { conversationId, texts })).data.messageId);
+  }
+  return ids;
+}
+
+test("after two absences, other chats and a restart the guides lead to the first message that was never seen, and to who calls", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const [group, other] = [await createGroup(chen, "割接"), await createGroup(chen, "值班")];
+  await openChat(page, group);
+  await messages(page).first().waitFor();
+  await minimise(page);
+  const first = await talk(chen, group, 30, 12);
+  await comeBack(page);
+  await guide(page, "30条新信息").waitFor();
+  await eventually(async () => expect((await recordOf(page, group)).unreadCount).toBe(0));
+
+  await minimise(page);
+  await talk(chen, group, 15);
+  await comeBack(page);
+  await eventually(async () => expect((await recordOf(page, group)).unreadCount).toBe(0));
+  await guide(page, /条新信息/).click();
+  await comesIntoSight(page, first[0]!);
+  await page.locator(`[id="Message:${first[0]}"]`).getByText("以下为新消息").waitFor();
+  await eventually(async () => expect(await readersOf(chen, first[0]!)).toEqual([LIN]));
+
+  // Somebody is interrupted while reading.
+  await openChat(page, other);
+  await talk(chen, group, 1);
+  await rowOf(page, group).getByText("[有人@我]").waitFor();
+  await openChat(page, group);
+  await eventually(async () => expect((await recordOf(page, group)).unreadCount).toBe(0));
+  await guide(page, "有人@我").waitFor();
+  await app.quit();
+
+  const again = (await startApp({ dataDir: app.dataDir })).mainPage();
+  await conversationsShow(again);
+  await rowOf(again, group).getByText("[有人@我]").waitFor();
+  await openChat(again, group);
+  const next = (await recordOf(again, group)).firstUnreadId!;
+  expect(first.slice(1, 12)).toContain(next);
+  await guide(again, /条新信息/).click();
+  await comesIntoSight(again, next);
+  await openChat(again, other);
+  await openChat(again, group);
+  const call = guide(again, "有人@我");
+  if (await call.isVisible()) await call.click();
+  await comesIntoSight(again, first[11]!);
+  await call.waitFor({ state: "detached" });
+  await rowOf(again, group).getByText("[有人@我]").waitFor({ state: "detached" });
+});
+
+test("what comes while somebody reads farther up keeps its number, its mark and its guides", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const [group, other] = [await createGroup(chen, "割接"), await createGroup(chen, "值班")];
+  await talk(chen, group, 40);
+  await ask(page, "conversation/clearConversationUnreadCount", { conversationId: group });
+  await openChat(page, group);
+  await messages(page).last().waitFor();
+  await listOf(page).evaluate((view) => view.scrollBy(0, -900));
+  await guide(page, "回到最新位置").or(messages(page).first()).first().waitFor();
+  await sleep(300);
+  const ids = await talk(chen, group, 12, 3);
+  await guide(page, "12条新信息").waitFor();
+  await numberAt(page, group).getByText("12", { exact: true }).waitFor();
+  await openChat(page, other);
+  await sleep(300);
+  expect(await numberAt(page, group).innerText()).toBe("12");
+  await rowOf(page, group).getByText("[有人@我]").waitFor();
+  await openChat(page, group);
+  await guide(page, "12条新信息").waitFor();
+  await guide(page, "有人@我").click();
+  await comesIntoSight(page, ids[2]!);
+
+  // What comes into the chat while somebody is elsewhere leads them to its end.
+  await openChat(page, other);
+  const [last] = await talk(chen, group, 1);
+  await openChat(page, group);
+  await comesIntoSight(page, last!);
+});
+
+test("chats that are only passed by key or by a wrong click keep their numbers", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const groups: ConversationId[] = [];
+  for (const name of ["一", "二", "三", "四", "五"]) groups.unshift(await createGroup(chen, name));
+  for (const group of groups.toReversed()) await talk(chen, group, 2);
+  await rowOf(page, groups[0]!).waitFor();
+  await openChat(page, groups[0]!);
+  await numberAt(page, groups[0]!).waitFor({ state: "detached" });
+  await field(page).and(page.locator(":focus")).waitFor();
+  for (let step = 1; step < groups.length; step++) {
+    await press("ArrowDown");
+    await sleep(120);
+  }
+  await page.locator(`[id="${groups.at(-1)}"][aria-selected=true]`).waitFor();
+  await eventually(async () => expect((await recordOf(page, groups.at(-1)!)).unreadCount).toBe(0));
+  for (const passed of groups.slice(1, -1)) {
+    expect([(await recordOf(page, passed)).unreadCount, await numberAt(page, passed).innerText()]).toEqual([2, "2"]);
+  }
+});
+
+test("with nobody at the machine nothing is seen, and all of it is found afterwards", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const group = await createGroup(chen, "割接");
+  const awayAfter = (seconds: number) => page.evaluate((it) => ipcSend("monitorOnConfigChanged", it), seconds);
+  await openChat(page, group);
+  await messages(page).first().waitFor();
+  await movePointer({ x: 5, y: 5 });
+  await awayAfter(1);
+  await sleep(3000);
+  const ids = await talk(chen, group, 20, 4);
+  await numberAt(page, group).getByText("20", { exact: true }).waitFor();
+  await sleep(700);
+  expect(await readersOf(chen, ids.at(-1)!)).toEqual([]);
+  await awayAfter(300);
+  await movePointer({ x: 9, y: 9 });
+  await eventually(async () => expect(await readersOf(chen, ids.at(-1)!)).toEqual([LIN]));
+  await numberAt(page, group).waitFor({ state: "detached" });
+  await guide(page, "有人@我").waitFor();
+  await guide(page, "20条新信息").click();
+  await comesIntoSight(page, ids[0]!);
+});
