@@ -76,8 +76,9 @@ test("reading older messages is not disturbed by new ones: they are counted, and
   await eventually(async () => expect(await line.isVisible()).toBe(true));
 
   await guide.click();
-  await lin.getByRole("button", { name: "回到最新位置" }).click();
-  await lin.getByRole("button", { name: /条新信息|回到最新位置/ }).waitFor({ state: "detached" });
+  const toNewest = lin.getByRole("button", { name: "回到最新位置" });
+  await toNewest.click();
+  await toNewest.or(guide).waitFor({ state: "detached" });
   await messages(lin).getByText("新 12", { exact: true }).waitFor();
 });
 

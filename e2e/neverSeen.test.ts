@@ -73,7 +73,7 @@ test("after two absences, other chats and a restart the guides lead to the first
   await conversationsShow(again);
   await rowOf(again, group).getByText("[有人@我]").waitFor();
   await openChat(again, group);
-  const next = (await recordOf(again, group)).firstUnreadId!;
+  const next = (await recordOf(again, group)).firstMissedId!;
   expect(first.slice(1, 12)).toContain(next);
   await guide(again, /条新信息/).click();
   await comesIntoSight(again, next);

@@ -22,10 +22,12 @@ export interface ConversationRecord {
   isHiddenApp: boolean;
   modifyTime: number;
   unreadCount: number;
-  /** The first message that was never seen. It may be older than ones that were. Absent when there is none. */
+  /** Absent when everything is read. */
   firstUnreadId?: MessageId;
   /** How many messages were never seen although newer ones were. `unreadCount` has those that came after these. */
   missedCount?: number;
+  /** The first of them, if there are any. */
+  firstMissedId?: MessageId;
   markUnRead: boolean;
   isStickied: boolean;
   isBlocked: boolean;

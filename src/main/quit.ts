@@ -1,5 +1,6 @@
 import type { EngineLibrary } from "../bridge/native.ts";
 import { inTime } from "../common/inTime.ts";
+import { withdrawEveryNotice } from "../shell/desktopNotices.ts";
 import type { Shell } from "../shell/types.ts";
 import type { Instance } from "./instance.ts";
 import type { HostSettings } from "./settingsDocument.ts";
@@ -7,6 +8,8 @@ import { sharedObject } from "./sharedObject.ts";
 
 /** How long the engine and the settings may take to finish before the client ends without them. */
 const ANSWER_WITHIN_MS = 3000;
+/** A desktop that is slow to remove notices must not hold up the end. */
+const NOTICES_GONE_WITHIN_MS = 500;
 
 interface Surroundings {
   engine: EngineLibrary;
@@ -27,7 +30,10 @@ export function createQuit({ engine, shell, instance, settings }: Surroundings):
     const roomId = sharedObject.remoteRoomId || sharedObject.voipRoomId;
     if (roomId) await answered("voip/closeVoipRoom", JSON.stringify({ roomId, reason: 1 }));
     sharedObject.mainWindow?.hide();
-    await inTime(settings.settled(), ANSWER_WITHIN_MS);
+    await Promise.all([
+      inTime(settings.settled(), ANSWER_WITHIN_MS),
+      inTime(withdrawEveryNotice(), NOTICES_GONE_WITHIN_MS),
+    ]);
     const browserEnded = shell.quit();
     engine.invoke("application/releaseLibrary", undefined, () => {});
     await answered("application/terminate");

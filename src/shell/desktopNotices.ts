@@ -25,6 +25,12 @@ const MOST_SIGNS = 200;
 /** The name that desktops give to a click on the notice itself. */
 const CLICK = "default";
 
+/** Withdraws what each sender of notices still shows. */
+const withdrawals = new Set<() => Promise<unknown>>();
+
+/** For the end of the client: after it, nothing would answer a click on its notices. */
+export const withdrawEveryNotice = (): Promise<unknown> => Promise.all([...withdrawals].map((withdraw) => withdraw()));
+
 /** Shows a notice and answers whether the desktop has accepted it. */
 export async function showNotice(sender: NoticeSender, notice: DesktopNotice): Promise<boolean> {
   const bus = await openBus("session");
@@ -45,6 +51,8 @@ interface Place {
   /** What to show once the desktop has accepted the last notice. On a slow desktop only the newest one is shown. */
   next?: DesktopNotice | "none";
   isBusy: boolean;
+  /** Ends when the desktop has taken the last wish. */
+  work?: Promise<void>;
 }
 
 /** Manages notices that can be clicked. Each key has at most one visible notice. */
@@ -95,11 +103,15 @@ export function createNotices<Key>(sender: NoticeSender, clicked: (key: Key) => 
     return put(bus, sender, notice, { replaces: place.id, isClickable: true });
   }
 
-  async function change(key: Key, next: DesktopNotice | "none"): Promise<void> {
+  function change(key: Key, next: DesktopNotice | "none"): Promise<void> {
     const place = places.get(key) ?? { id: 0, isBusy: false };
     places.set(key, place);
     place.next = next;
-    if (place.isBusy) return;
+    if (!place.isBusy) place.work = work(key, place);
+    return place.work ?? Promise.resolve();
+  }
+
+  async function work(key: Key, place: Place): Promise<void> {
     place.isBusy = true;
     while (place.next) {
       const notice = place.next;
@@ -110,11 +122,10 @@ export function createNotices<Key>(sender: NoticeSender, clicked: (key: Key) => 
     if (place.id === 0) places.delete(key);
   }
 
-  function withdraw(key: Key): void {
-    if (places.has(key)) change(key, "none");
-  }
-
-  return { show: change, withdraw, withdrawAll: () => [...places.keys()].forEach(withdraw) };
+  const withdraw = async (key: Key) => places.has(key) && change(key, "none");
+  const withdrawAll = () => Promise.all([...places.keys()].map(withdraw));
+  withdrawals.add(withdrawAll);
+  return { show: change, withdraw, withdrawAll };
 }
 
 async function put(

@@ -35,12 +35,13 @@ async function see(from: number, to: number, isCaughtUp?: boolean) {
 async function state() {
   const asked = { filterType: "ids" as const, conversationIds: [conversationId] };
   const [record] = (await lin.ask("conversation/getConversations", asked)).data.conversations;
-  const { unreadCount, missedCount = 0, firstUnreadId, mentionIds, receiptIds = [] } = record!;
+  const { unreadCount, missedCount = 0, firstMissedId, firstUnreadId, mentionIds, receiptIds = [] } = record!;
+  const firstId = firstMissedId ?? firstUnreadId;
   const places = (some: readonly MessageId[]) => some.map((id) => ids.indexOf(id) + 1);
   return {
     number: unreadCount,
     missed: missedCount,
-    first: firstUnreadId && ids.indexOf(firstUnreadId) + 1,
+    first: firstId && ids.indexOf(firstId) + 1,
     mentions: places(mentionIds),
     receipts: places(receiptIds),
   };

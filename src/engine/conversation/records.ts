@@ -210,9 +210,8 @@ function callsIn({ mentions, receipts, missedCalls }: Pick<Seat, "mentions" | "r
 }
 
 function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRecord {
-  const [unreadCount, firstAfterSeen] = unreadIn(seat);
-  const [missedCount, firstMissed] = missedIn(seat);
-  const firstUnreadId = firstMissed ?? firstAfterSeen;
+  const [unreadCount, firstUnreadId] = unreadIn(seat);
+  const [missedCount, firstMissedId] = missedIn(seat);
   const { mentions, receipts } = callsIn(seat);
   const conversationId = conversationOf(seat.room);
   const isDefaultName = isGroup(seat.room) && seat.name === "";
@@ -231,7 +230,9 @@ function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRec
     isHiddenApp: seat.isHiddenApp === 1,
     modifyTime: Math.max(seat.lastTime ?? 0, seat.touched),
     unreadCount: Math.max(unreadCount, seat.isMarkedUnread),
-    ...(firstUnreadId && { firstUnreadId, missedCount }),
+    ...(firstUnreadId && { firstUnreadId }),
+    missedCount,
+    ...(firstMissedId && { firstMissedId }),
     markUnRead: seat.isMarkedUnread === 1,
     isStickied: seat.isPinned === 1,
     isBlocked: seat.isMuted === 1,

@@ -47,6 +47,13 @@ test.each<[what: string, fields: object, expected: string]>([
   ["old messages for new members", { contentType: 4, forwardMessage: { isShareHistory: true } }, "[历史消息]"],
   ["a card without the field that is read", { contentType: 601 }, ""],
   ["a call", { contentType: 40, word: "Missed" }, "Missed"],
+  ["a missed call", { contentType: 40, word: "对方已取消", recordType: 1, inviteType: 2 }, "[语音通话]对方已取消"],
+  ["a refused video call", { contentType: 40, word: "已拒绝", recordType: 2, inviteType: 1 }, "[视频通话]已拒绝"],
+  [
+    "a call that was taken",
+    { contentType: 40, word: "通话时长 00:03", recordType: 5, inviteType: 2 },
+    "通话时长 00:03",
+  ],
   ["a meeting that she has booked", { ...meeting, meetingAppoingType: 1, creatorId: "7" }, "你预约了语音会议：周会"],
   ["another one", { ...meeting, meetingAppoingType: 1 }, "Cid邀请你参加语音会议：周会"],
   ["the reminder of one", { ...meeting, meetingAppoingType: 2 }, "14:30开始：周会"],

@@ -1,6 +1,7 @@
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { GroupEvent, MessageAbstract, PageMessage, RichTextItem } from "../../../bridge/pageMessage.ts";
+import { PVMergeSingleRecordType, VoipRoomType } from "../../../common/codes/call.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { removeHTML } from "../markup.ts";
 import { replaceEmoji } from "../message/emotions.ts";
@@ -39,7 +40,7 @@ const DESCRIPTIONS: [rule: is.MessageRule, describe: Describe][] = [
   [(message) => getIsControlMsg(message?.contentType), eventText],
   [isRevoke, (message, viewer) => generateRevokeContent(message, viewer, true)],
   [is.isUnreadableMsg, () => t("[此消息无法显示]")],
-  [is.isCommunicationMsg, eventText],
+  [is.isCommunicationMsg, callText],
   [is.isVideoMsg, () => t("[视频]")],
   [is.isLocationMsg, () => t("[位置]")],
   [is.isVoiceMsg, () => t("[语音]")],
@@ -69,6 +70,19 @@ const DESCRIPTIONS: [rule: is.MessageRule, describe: Describe][] = [
 /** Calls have their text in another field. */
 function eventText({ controlContent, word }: PageMessage): string | undefined {
   return controlContent || word;
+}
+
+/** "Cancelled" or "no answer" alone would not say that somebody has called. */
+function callText(message: PageMessage): string | undefined {
+  const text = eventText(message);
+  const { recordType, inviteType } = message;
+  const isSaid = !recordType || recordType === PVMergeSingleRecordType.kSingle_Record_Finish;
+  return isSaid ? text : `[${callName(inviteType)}]${text}`;
+}
+
+function callName(type: number | undefined): string {
+  if (type === VoipRoomType.kRemoteAssistAsk || type === VoipRoomType.kRemoteAssistInvite) return t("远程协助");
+  return type === VoipRoomType.kSingleVoiceType ? t("语音通话") : t("视频通话");
 }
 
 /** A message in one line. */

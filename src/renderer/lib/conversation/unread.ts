@@ -39,7 +39,9 @@ export function isHasVipMsg({ vipInfos, importantUsers }: ConversationRecord): b
 export async function processConvVipInfo(conversation: ConversationRecord, order: NameOrder): Promise<string[]> {
   const source = writtenIn(conversation);
   const users = await userPool.getsByUserIdArr(source.importantUsers ?? [], { arraytype: true, needAvatar: false });
-  const names = users.map((user) => userShowName(inConversation(user, source), order, { conversation: source }));
+  // Only one name, to leave room for the message.
+  const shown = { conversation: source, plain: true };
+  const names = users.map((user) => userShowName(inConversation(user, source), order, shown));
   const marks = names.map((name) => t("[{a}的消息]", { a: name }));
   conversation.vipInfos = marks.length > 0 ? marks : null;
   return marks;

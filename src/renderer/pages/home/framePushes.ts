@@ -38,6 +38,9 @@ export function useFramePushes() {
       case "message/receiveEnd":
         notifyOnce(eventData.messages);
         break;
+      case "message/didRevoked":
+        notification.messagesRecalled(eventData.messages);
+        break;
       case "conversation/update":
         notification.conversationsChanged(eventData.conversations);
         break;

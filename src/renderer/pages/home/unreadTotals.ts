@@ -4,7 +4,7 @@ import { calcUnreadCountFromConversations } from "../../lib/conversation/unread.
 import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
 
-/** The unread counts of the tabs. The desktop shows the sum, except during a break. */
+/** The unread counts of the tabs. The desktop shows the sum, except during a break and once the session has ended. */
 export function useUnreadTotals(applicationCount: Ref<number>) {
   const store = useMessage();
   const user = useUser();
@@ -16,7 +16,8 @@ export function useUnreadTotals(applicationCount: Ref<number>) {
       store.saasServiceSucess,
     ),
   );
-  const total = computed(() => (user.isResting ? 0 : message.value + applicationCount.value));
+  const isCalled = () => !user.isResting && Boolean(user.currUserInfo.userId);
+  const total = computed(() => (isCalled() ? message.value + applicationCount.value : 0));
   watch(total, (count) => ipcSend("unread-message-update", count > 0 ? String(count) : ""), { immediate: true });
   return computed(() => ({ message: message.value, contact: applicationCount.value }));
 }

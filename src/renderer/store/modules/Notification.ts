@@ -1,7 +1,7 @@
 import { defineStore } from "pinia";
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
-import type { ConversationId } from "../../../bridge/ids.ts";
-import { ipcGetGlobalAttr, ipcInvokeMainWindow, ipcSend } from "../../../bridge/pageHelpers.ts";
+import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
+import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeMainWindow, ipcSend } from "../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { customizationConfig } from "../../../common/customizationConfig.ts";
@@ -17,11 +17,13 @@ import { conversation_cache } from "../../lib/conversationCache.ts";
 import { getIsControlMsg } from "../../lib/message/events.ts";
 import { isRedPacket } from "../../lib/message/kinds.ts";
 import { EVERYBODY } from "../../lib/message/richText.ts";
-import { isEnterNeedReadMode } from "../../lib/message/state.ts";
+import { isEnterNeedReadMode, isRevoke } from "../../lib/message/state.ts";
+import { getConversationMessages } from "../../lib/messageAccess/messages.ts";
 import { playNewMessageSound } from "../../lib/newMessageSound.ts";
 import { i18n, t } from "../../lib/translator.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { getItem } from "../../lib/userSetting.ts";
+import { SEEN_AFTER_MS } from "../seen.ts";
 import { unitMixin } from "../unitMixin.ts";
 import { currentViewer } from "../viewer.ts";
 import { useMessage } from "./Message.ts";
@@ -30,6 +32,10 @@ import { useWorkbench } from "./Workbench.ts";
 
 /** What comes within this time is told together, so that many messages do not cause many notices and sounds. */
 const TELLS_EVERY_MS = 1000;
+/** Within this time the engine knows that a message in sight was seen. */
+const READ_WITHIN_MS = 2 * SEEN_AFTER_MS;
+/** Of a recalled message's chat at most so many others are looked through for one to tell of. */
+const MOST_ASKED = 20;
 
 type Conversation = Readonly<ConversationRecord>;
 
@@ -37,8 +43,8 @@ type Conversation = Readonly<ConversationRecord>;
 export const useNotification = defineStore("Notification", () => {
   let arrived: PageMessage[] = [];
   let isTelling = false;
-  /** Conversations with an unread message that the person has been told of. */
-  const told = new Set<ConversationId>();
+  /** The latest message that the person was told of, for each conversation that is unread since. */
+  const told = new Map<ConversationId, MessageId>();
 
   async function showMsgNotification({ messages }: { messages: PageMessage[] }): Promise<void> {
     arrived.push(...messages);
@@ -55,7 +61,10 @@ export const useNotification = defineStore("Notification", () => {
 
   /** Tells of the latest message of each conversation that may disturb the person. Answers whether there was one. */
   async function tell(messages: PageMessage[]): Promise<boolean> {
-    if (!useMessage().isAway && (await isWindowInUse())) return false;
+    const isAway = useMessage().isAway;
+    if (!isAway && (await isWindowInUse())) return false;
+    const mayBeRead = !isAway && (await isSmallWindowInUse());
+    if (mayBeRead) await new Promise((resolve) => setTimeout(resolve, READ_WITHIN_MS));
     const heard = await withoutDisturbing(messages);
     const latest = new Map<ConversationId, [PageMessage, Conversation]>();
     for (const message of heard) {
@@ -63,27 +72,51 @@ export const useNotification = defineStore("Notification", () => {
       const conversation = conversation_cache.peekConv(id) ?? (await ipcGetConversationById(id));
       if (conversation && (!conversation.isBlocked || isMentioned(message))) latest.set(id, [message, conversation]);
     }
+    if (mayBeRead) {
+      for (const id of latest.keys()) {
+        if ((await ipcGetConversationUnreadCountByConversationId(id)) === 0) latest.delete(id);
+      }
+    }
     if (latest.size === 0) return false;
-    for (const id of latest.keys()) told.add(id);
-    const calls = await Promise.all([...latest.values()].map((told) => callTo(...told)));
+    await show([...latest.values()]);
+    if (await getItem("isShowTips")) playNewMessageSound();
+    return true;
+  }
+
+  async function show(news: [PageMessage, Conversation][]): Promise<void> {
+    for (const [{ conversationId, messageId }] of news) told.set(conversationId, messageId);
+    const calls = await Promise.all(news.map((one) => callTo(...one)));
     for (const { notice, entry } of calls) {
       const { conversationId } = entry;
       if (!told.has(conversationId)) continue; // it was read in the meantime
       ipcSend("pushNotification", { ...notice, silent: true }, conversationId);
       ipcSend("addTrayMessage", entry);
     }
-    if (await getItem("isShowTips")) playNewMessageSound();
-    return true;
+  }
+
+  /** A notice of a message that was recalled gives way to the newest one that is left. */
+  async function messagesRecalled(messages: readonly PageMessage[]): Promise<void> {
+    for (const { conversationId, messageId } of messages) {
+      if (told.get(conversationId) !== messageId) continue;
+      const left = await newestUnread(conversationId);
+      if (told.get(conversationId) !== messageId) continue;
+      if (left) await show([left]);
+      else withdraw(conversationId);
+    }
+  }
+
+  function withdraw(conversationId: ConversationId): void {
+    if (told.delete(conversationId)) ipcSend("addTrayMessage", { conversationId, unreadCount: 0 });
   }
 
   /** Takes back the notices of conversations that were read here or on another device. */
   function conversationsChanged(conversations: Pick<ConversationRecord, "conversationId" | "unreadCount">[]): void {
     for (const { conversationId, unreadCount } of conversations) {
-      if (unreadCount === 0 && told.delete(conversationId)) ipcSend("addTrayMessage", { conversationId, unreadCount });
+      if (unreadCount === 0) withdraw(conversationId);
     }
   }
 
-  return { showMsgNotification, conversationsChanged };
+  return { showMsgNotification, conversationsChanged, messagesRecalled };
 });
 
 async function callTo(message: PageMessage, conversation: Conversation) {
@@ -94,6 +127,22 @@ async function callTo(message: PageMessage, conversation: Conversation) {
   ]);
   const about = { conversationId, conversationType, externalType, hasAtMe, hasAtAll };
   return { notice, entry: { ...about, ...notice, unreadCount: unread || 1 } };
+}
+
+/** Whether another window of the client has the keys, in which the chat may be open too. */
+async function isSmallWindowInUse(): Promise<boolean> {
+  const focused: unknown = await ipcInvoke("get_cur_window");
+  return typeof focused === "number" && focused > 0;
+}
+
+async function newestUnread(id: ConversationId): Promise<[PageMessage, Conversation] | undefined> {
+  const conversation = (await isWindowInUse()) ? undefined : await ipcGetConversationById(id);
+  if (!conversation?.unreadCount) return undefined;
+  const count = Math.min(conversation.unreadCount, MOST_ASKED);
+  const unread = await withoutDisturbing((await getConversationMessages(id, { count })) ?? []);
+  const left = unread.filter((message) => !isRevoke(message) && (!conversation.isBlocked || isMentioned(message)));
+  const newest = left.at(-1);
+  return newest && [newest, conversation];
 }
 
 async function isWindowInUse(): Promise<boolean> {

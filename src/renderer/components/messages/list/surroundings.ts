@@ -20,6 +20,7 @@ const PASSING = new Set<Field>([
   "hasRecieptMessage",
   "firstUnreadId",
   "missedCount",
+  "firstMissedId",
   "mentionIds",
   "receiptIds",
   "draftContent",

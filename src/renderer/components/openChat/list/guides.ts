@@ -38,6 +38,8 @@ export function useBeginning({ opening, visible, wasSeen, isAtEnd, leadTo }: Rea
   const news = shallowRef<News>();
   /** The first new message has not been in sight yet. */
   const isAhead = ref(false);
+  /** What is newer than all that was seen, while it lies below those in sight. */
+  const below = shallowRef<News>();
   /** The person was led to the first new message, or has found it. */
   let isFound = false;
   /** What is new in a conversation that was just opened, until it is known which messages are visible. */
@@ -47,6 +49,7 @@ export function useBeginning({ opening, visible, wasSeen, isAtEnd, leadTo }: Rea
     () => store.currentConversationId,
     () => {
       news.value = undefined;
+      below.value = undefined;
       isAhead.value = false;
       isFound = false;
       arrived = undefined;
@@ -57,17 +60,9 @@ export function useBeginning({ opening, visible, wasSeen, isAtEnd, leadTo }: Rea
     if (state === "done" && found.firstId) arrived = found;
   });
 
-  watch(
-    () => store.arrivedIds,
-    ({ length }) => {
-      if (news.value && isAhead.value && !isFirstAbove.value) {
-        news.value = { ...news.value, count: news.value.count + length };
-      }
-    },
-  );
-
   watch(visible, (entries) => {
-    if (entries.length === 0) return;
+    const [top] = entries;
+    if (!top) return;
     const isInSight = (id: MessageId | undefined) => entries.some(({ messageId }) => messageId === id);
     if (arrived) {
       // A few more messages that are read at once change nothing about the earlier ones.
@@ -78,11 +73,15 @@ export function useBeginning({ opening, visible, wasSeen, isAtEnd, leadTo }: Rea
         isAhead.value = !isSeenWhole;
         isFound = false;
       }
+      below.value = arrived;
       arrived = undefined;
     }
     const firstId = news.value?.firstId;
     isAhead.value &&= !isInSight(firstId);
     isFound ||= firstId !== undefined && wasSeen(firstId);
+    const firstBelow = below.value?.firstUnreadId;
+    const isBelow = firstBelow && !isAtEnd.value && !isInSight(firstBelow) && !isAbove(firstBelow, top.messageId);
+    if (!isBelow) below.value = undefined;
     const newest = store.currMessages.at(-1)?.messageId;
     if (isAtEnd.value && newest && wasSeen(newest)) goOn();
   });
@@ -93,21 +92,24 @@ export function useBeginning({ opening, visible, wasSeen, isAtEnd, leadTo }: Rea
     isFound = false;
   }
 
-  const isFirstAbove = computed(() => {
-    const [top] = visible.value;
-    const firstId = news.value?.firstId;
-    return firstId !== undefined && top !== undefined && isAbove(firstId, top.messageId);
-  });
   const beginning: GuideToMessage = {
-    text: computed(() => (isAhead.value && news.value ? tc("{a}条新信息", news.value.count) : "")),
-    isAbove: isFirstAbove,
+    text: computed(() => {
+      // The way down leads there too.
+      const isNextBelow = below.value !== undefined && below.value.firstUnreadId === news.value?.firstId;
+      return isAhead.value && news.value && !isNextBelow ? tc("{a}条新信息", news.value.count) : "";
+    }),
+    isAbove: computed(() => {
+      const [top] = visible.value;
+      const firstId = news.value?.firstId;
+      return firstId !== undefined && top !== undefined && isAbove(firstId, top.messageId);
+    }),
     async follow() {
       isAhead.value = false;
       isFound = true;
       if (news.value?.firstId) await leadTo(news.value.firstId);
     },
   };
-  return { firstNewId: computed(() => news.value?.firstId), beginning, goOn };
+  return { firstNewId: computed(() => news.value?.firstId), beginning, below, goOn };
 }
 
 /** Leads to the messages that call this person, one after the other, until each of them was seen. */
@@ -141,7 +143,7 @@ export function useCalls({ visible, wasSeen, find }: Reading, field: "mentionIds
  * The button that leads to messages received while somebody reads older ones, and from there to the end. It gives way
  * to `beginning` while that one leads down.
  */
-export function useDownGuide(reading: Reading, { beginning, goOn }: ReturnType<typeof useBeginning>): Guide {
+export function useDownGuide(reading: Reading, { beginning, below, goOn }: ReturnType<typeof useBeginning>): Guide {
   const { isAtEnd, isLedAway, visible, leadTo, leadToNewest } = reading;
   const store = useMessage();
   /** The new messages that have not been visible yet, although they may be listed already. */
@@ -154,6 +156,10 @@ export function useDownGuide(reading: Reading, { beginning, goOn }: ReturnType<t
     },
     { flush: "sync" },
   );
+  // These are counted there already.
+  watch(below, (news) => {
+    if (news) counted.value = new Set();
+  });
   watch([() => store.currentConversationId, isAtEnd], ([id, isEnd], [left]) => {
     if (isEnd || id !== left) counted.value = new Set();
   });
@@ -175,16 +181,18 @@ export function useDownGuide(reading: Reading, { beginning, goOn }: ReturnType<t
   return {
     text: computed(() => {
       if (beginning.text.value && !beginning.isAbove.value) return "";
-      if (waiting.value.length > 0) return tc("{a}条新信息", waiting.value.length);
+      const count = (below.value?.unreadCount ?? 0) + waiting.value.length;
+      if (count > 0) return tc("{a}条新信息", count);
       const isAway = !isAtEnd.value && (isLedAway.value || store.haveMoreNew);
       return isAway && !hiddenEditor(store.currentConversation) ? t("回到最新位置") : "";
     }),
     async follow() {
-      const [first] = waiting.value;
+      const first = below.value?.firstUnreadId ?? waiting.value[0];
       if (!first) {
         goOn();
         return leadToNewest();
       }
+      below.value = undefined;
       await leadTo(first);
       if (placeOf(first) >= 0) counted.value = new Set();
     },

@@ -19,13 +19,18 @@ export interface News {
   count: number;
   /** How many of these are newer than all that were seen. */
   unreadCount: number;
+  firstUnreadId?: MessageId;
+  /** The first of all. */
   firstId?: MessageId;
 }
 
 const NO_NEWS: News = { count: 0, unreadCount: 0 };
 
-function newsIn({ unreadCount, firstUnreadId, missedCount = 0 }: ConversationRecord): News {
-  return { count: unreadCount + missedCount, unreadCount, firstId: firstUnreadId };
+function newsIn({ unreadCount, missedCount = 0, ...record }: ConversationRecord): News {
+  // The first ones of earlier times stay in the record.
+  const firstUnreadId = unreadCount > 0 ? record.firstUnreadId : undefined;
+  const firstId = missedCount > 0 ? record.firstMissedId : firstUnreadId;
+  return { count: unreadCount + missedCount, unreadCount, firstUnreadId, firstId };
 }
 
 export type OpenMessages = ReturnType<typeof openMessages>;

@@ -24,9 +24,9 @@ type MessageKey = Pick<PageMessage, "conversationId" | "messageId" | "uniqid">;
 
 /** Whether anything in the conversation is still to be found, or marked at its row. */
 function hasNews(conversation: Readonly<ConversationRecord>): boolean {
-  const { unreadCount, firstUnreadId, mentionIds = [], receiptIds = [] } = conversation;
+  const { unreadCount, missedCount = 0, mentionIds = [], receiptIds = [] } = conversation;
   const isCalled = mentionIds.length > 0 || receiptIds.length > 0;
-  return unreadCount > 0 || firstUnreadId !== undefined || isCalled || needClearAllRedPoint(conversation);
+  return unreadCount > 0 || missedCount > 0 || isCalled || needClearAllRedPoint(conversation);
 }
 
 /** A conversation whose end is in sight: what comes into it is about to be seen, and needs no number and no mark. */
@@ -76,8 +76,8 @@ export function readStateActions(
 
   /** The person was led to the first message that was never seen, and has gone on to the newest. */
   function skipMissed(): void {
-    const { conversationId, firstUnreadId } = openRecord() ?? {};
-    if (!conversationId || !firstUnreadId) return;
+    const { conversationId, missedCount = 0 } = openRecord() ?? {};
+    if (!conversationId || missedCount === 0) return;
     request("conversation/clearConversationUnreadCount", { conversationId, seenIds: [], isCaughtUp: true });
   }
 
