@@ -162,3 +162,15 @@ test("whoever looks for somebody else before the first chat is open writes to th
   await messages(page).filter({ hasText: "到了吗" }).waitFor();
   expect(await page.getByRole("heading", { name: "何静怡" }).count()).toBe(1);
 });
+
+test("a double click on somebody who was found picks nobody else", async () => {
+  const { page } = await signedIn();
+  await page.keyboard.press("Control+n");
+  await focusedSearch(page).waitFor();
+  await page.keyboard.type("zhouruotong");
+  await page.locator(".picker-frame").getByRole("treeitem", { name: "周若彤" }).dblclick();
+  await expect.poll(() => picked(page).allInnerTexts()).toEqual([expect.stringContaining("周若彤")]);
+  await expect.poll(() => focusedSearch(page).inputValue()).toBe("");
+  await page.keyboard.press("Enter");
+  await page.getByRole("heading", { name: "周若彤" }).waitFor();
+});
