@@ -46,7 +46,7 @@ test("sign in, open a chat, write, pass through the window, sign out and quit", 
   await press(..."linxiaoyu", "Enter");
   await signIn();
 
-  await goTo(chats, "Tab");
+  await hasFocus(chats);
   await press("ArrowDown");
   await bubbles(page).first().waitFor();
   await press("Enter");
