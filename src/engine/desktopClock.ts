@@ -10,8 +10,8 @@ export type ClockFormat = "12h" | "24h";
 const clockOf = (hasTwelveHours: boolean): ClockFormat => (hasTwelveHours ? "12h" : "24h");
 
 type Env = NodeJS.ProcessEnv;
-const configOf = (env: Env, name: string) =>
-  readFile(placeIn(env.XDG_CONFIG_HOME || join(homedir(), ".config"), name), "utf8");
+const configOf = (env: Env, ...names: string[]) =>
+  readFile(placeIn(env.XDG_CONFIG_HOME || join(homedir(), ".config"), ...names), "utf8");
 
 /** Reads whether the clock in the desktop's panel shows 12 or 24 hours. Undefined if that depends on the language. */
 const DESKTOPS: Record<string, (env: Env) => Promise<ClockFormat | undefined>> = {
@@ -26,7 +26,7 @@ const DESKTOPS: Record<string, (env: Env) => Promise<ClockFormat | undefined>> =
     return chosen ? clockOf(chosen === "0") : undefined;
   },
   async XFCE(env) {
-    const panel = await configOf(env, "xfce4/xfconf/xfce-perchannel-xml/xfce4-panel.xml");
+    const panel = await configOf(env, "xfce4", "xfconf", "xfce-perchannel-xml", "xfce4-panel.xml");
     const [, pattern] = /"digital-(?:time-)?format" type="string" value="([^"]+)"/.exec(panel) ?? [];
     return clockOf(/%[IlpPr]/.test(pattern ?? ""));
   },
