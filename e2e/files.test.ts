@@ -1,18 +1,30 @@
 /** Sending, downloading, opening and saving files, with the progress that both people see. */
 import { createHash, randomBytes } from "node:crypto";
-import { createReadStream, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  createReadStream,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
 import { type Change, openOrganisation } from "../src/engine/data/organisation.ts";
-import { type App, organisationIn, startApp } from "./app.ts";
+import { type App, clickLast, organisationIn, startApp } from "./app.ts";
 import { messages, openChat, TOGETHER } from "./chatting.ts";
+import { hasKeys } from "./childWindows.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
+import { press as pressKeys } from "./input.ts";
 import { listeningBrowser, program } from "./programs.ts";
+import { dialogPage } from "./signIn.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 import { boxOf, textIn } from "./writing.ts";
 
@@ -148,6 +160,39 @@ test("a kill in the middle of an upload and of a download leaves no half, and th
   const saveFilePath = join(folder, "对方.bin");
   await ask(chen, "message/downloadFile", { ...asked, saveFilePath });
   expect(await hashOf(saveFilePath)).toBe(await hashOf(sent));
+});
+
+test("whoever quits while a file is on its way is asked; sent again without its original, it says what is missing", async () => {
+  const { app, page } = await signedIn();
+  const path = join(makeFolder(), "大.bin");
+  writeFileSync(path, "");
+  truncateSync(path, 1900 * MB); // takes longer than the question
+  await openChat(page, TOGETHER);
+  const id = await send(page, path, 1900 * MB);
+  const progress = rowWith(page, id).getByRole("progressbar");
+  await progress.waitFor();
+  const quit = async () => {
+    await hasKeys(page);
+    await pressKeys("Control+q");
+    const question = await dialogPage(app);
+    await question.getByText("文件还在发送中").waitFor();
+    await hasKeys(question);
+    return question;
+  };
+  await quit();
+  await pressKeys("Escape");
+  await hasKeys(page);
+  expect(await progress.count()).toBe(1);
+  await clickLast((await quit()).getByRole("button", { name: "放弃发送" }));
+  expect(await app.ended()).toBe(0);
+
+  rmSync(path);
+  const after = (await startApp({ dataDir: app.dataDir })).mainPage();
+  await openChat(after, TOGETHER);
+  const row = rowWith(after, id);
+  await row.getByText("上传失败").waitFor();
+  await press(row, "重新发送");
+  await row.getByText("文件不存在").waitFor();
 });
 
 test("one file in two messages: cancelled at one, it goes on at the other", async () => {

@@ -23,6 +23,7 @@ import type { Change } from "../src/engine/data/organisation.ts";
 import {
   type App,
   breakEngine,
+  clickLast,
   isBrowser,
   killProcesses,
   organisationIn,
@@ -31,10 +32,11 @@ import {
   successorOf,
 } from "./app.ts";
 import { TOGETHER } from "./chatting.ts";
+import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { program } from "./programs.ts";
-import { signIn, startAtLogin } from "./signIn.ts";
+import { dialogPage, signIn, startAtLogin } from "./signIn.ts";
 import { atSignIn, signedIn } from "./situations.ts";
 import { lastTexts, open, rowOf, textIn, unsentTexts } from "./writing.ts";
 
@@ -144,6 +146,24 @@ test("a copy in the place of the organisation's file: the client takes it up by 
   await after.page.keyboard.press("Enter");
   await eventually(async () => expect(await lastTexts(after.page, 1)).toEqual(["写到一半"]));
   await after.quit();
+});
+
+test("a copy in the place of the organisation's file beside something half filled in: the reason comes before the question", async () => {
+  const { app, page } = await signedIn();
+  await page.evaluate(() => ipcSend("hasUnsaved", true));
+  const file = organisationIn(app.dataDir);
+  const copy = new DatabaseSync(file);
+  copy.exec(`VACUUM INTO '${file}.backup'`);
+  copy.close();
+  renameSync(`${file}.backup`, file);
+  const question = await dialogPage(app);
+  await question
+    .getByText(/组织的数据已恢复.*这里有尚未保存的内容/s)
+    .first()
+    .waitFor();
+  await clickLast(question.getByRole("button", { name: "继续编辑" }));
+  await eventually(async () => expect(await listWindows()).toHaveLength(1));
+  expect(await page.getByRole("dialog").count()).toBe(0);
 });
 
 test("a backup that is put back after a power cut stays whole, and so does what was there before", async () => {
