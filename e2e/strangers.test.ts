@@ -11,6 +11,7 @@ import { inStore } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
 import { eventually } from "./eventually.ts";
 import { tab } from "./frame.ts";
+import { press } from "./input.ts";
 import { listeningBrowser, program } from "./programs.ts";
 import { dialogPage } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
@@ -108,10 +109,16 @@ test("a page that hands out files without end is asked about a few, none while i
   expect(questions()).toHaveLength(3);
   expect(questions()[0]).toContain(new URL(evil.origin).host);
 
+  await clickIn(page, evil, "/");
+  await expect.poll(questions).toHaveLength(6);
+  await press("Escape", "Escape");
+  await sleep(2000);
+  expect(questions()).toHaveLength(6);
+
   const closed = join(folder, "closed");
   program("zenity", `trap 'touch ${closed}; exit 1' TERM; echo open >> ${asked}; while :; do sleep 0.1; done`);
   await clickIn(page, evil, "/");
-  await expect.poll(questions).toHaveLength(4);
+  await expect.poll(questions).toHaveLength(7);
   await evil.run("/", "void setTimeout(() => call('closeWindow'))");
   await expect.poll(() => existsSync(closed)).toBe(true);
 });

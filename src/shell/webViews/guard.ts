@@ -16,8 +16,10 @@ function guard(name: string) {
   const tellHost = Reflect.get(globalThis, name) as (text: string) => void;
   // Listens before the page does, and only to events of the person: pages can create such events themselves.
   addEventListener("contextmenu", ({ isTrusted }) => isTrusted && tellHost("menu"), { capture: true });
+  // As in browsers, Escape is no use of a page: people press it to get rid of what the page has shown.
+  const isUse = (event: Event) => event.isTrusted && !(event instanceof KeyboardEvent && event.key === "Escape");
   for (const name of ["pointerdown", "keydown"])
-    addEventListener(name, ({ isTrusted }) => isTrusted && tellHost("used"), { capture: true });
+    addEventListener(name, (event) => isUse(event) && tellHost("used"), { capture: true });
   addEventListener("contextmenu", (event) => event.preventDefault());
 
   // The browser would open a dropped file or address in place of the page, unless the page or a field accepts it.
