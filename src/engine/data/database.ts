@@ -96,13 +96,14 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
     exec(`PRAGMA application_id = ${markAfter(last)}`);
   };
 
-  const transaction = <Result>(work: () => Result): Result => {
+  /** Leaves exactly one mark: by the mark before it, a log is known as the file's own. */
+  const change = <Result>(work: () => Result, isNewVersion: boolean): Result => {
     exec("BEGIN IMMEDIATE");
     try {
       const before = rowsChanged();
       const result = work();
       if (result instanceof Promise) throw new TypeError("A transaction cannot wait for a promise");
-      if (rowsChanged() !== before) leaveMark();
+      if (isNewVersion || rowsChanged() !== before) leaveMark(); // new tables do not count as changed rows
       exec("COMMIT");
       return result;
     } catch (error) {
@@ -110,6 +111,8 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
       throw error;
     }
   };
+
+  const transaction = <Result>(work: () => Result) => change(work, false);
 
   const setPatient = (isPatient: boolean) =>
     exec(`PRAGMA busy_timeout = ${isPatient ? LONGEST_WAIT_FOR_OTHERS_MS : MOMENT_MS}`);
@@ -121,7 +124,7 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
   const more = { transaction, setPatient, settle, emptyLog, close: () => close(connection) };
   const database = { ...all, ...more };
   if (versionOf(database) !== versions.length) {
-    transaction(() => {
+    change(() => {
       // Another client may have been quicker.
       const present = versionOf(database);
       if (present > versions.length) throw new Troubled("newer", "written by a newer version of this program");
@@ -129,8 +132,7 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
       for (const version of missing) exec(tablesOf(version));
       for (const version of missing) fillOf(version)?.(database);
       exec(`PRAGMA user_version = ${versions.length}`);
-      leaveMark(); // new tables do not count as changed rows
-    });
+    }, true);
   }
   return database;
 }

@@ -10,8 +10,8 @@ let folder: string;
 let file: string;
 let backup: string;
 
-const open = (path: string) =>
-  openDatabase(path, { versions: ["CREATE TABLE said (text TEXT)"], synchronous: "NORMAL" });
+const open = (path: string, ...later: string[]) =>
+  openDatabase(path, { versions: ["CREATE TABLE said (text TEXT)", ...later], synchronous: "NORMAL" });
 
 function say(database: Database, from: number, to: number): void {
   for (let count = from; count < to; count++) {
@@ -57,6 +57,17 @@ afterEach(() => rmSync(folder, { recursive: true }));
 
 test("after a crash nothing is missing", () => {
   expect(rowsIn(file)).toBe(300);
+  expect(readdirSync(folder).filter((name) => name.includes("aside"))).toEqual([]);
+});
+
+test("clients that open a file after another one has brought it up to date use the same log", () => {
+  use(file, () => {});
+  const update = "ALTER TABLE said ADD COLUMN age INTEGER; INSERT INTO said (text) VALUES ('new')";
+  const [first, second] = [open(file, update), open(file, update)];
+  first.run`INSERT INTO said (text) VALUES ('last')`;
+  expect(second.row`SELECT count(*) AS count FROM said`).toEqual({ count: 302 });
+  first.close();
+  second.close();
   expect(readdirSync(folder).filter((name) => name.includes("aside"))).toEqual([]);
 });
 
