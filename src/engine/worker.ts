@@ -16,6 +16,7 @@ import { type Organisation, openOrganisation } from "./data/organisation.ts";
 import { debug } from "./debug.ts";
 import { hearing } from "./events.ts";
 import { openLog } from "./log.ts";
+import { noteEarlierFiles } from "./message/outgoingFiles.ts";
 import { removeAllRemains } from "./message/remains.ts";
 import { completeIndex } from "./message/searchIndex.ts";
 import { forget, recall, remember } from "./profile/facts.ts";
@@ -88,6 +89,7 @@ function open(startRecordText: string): OpenOutcome {
       for (const event of condensed(events, context.session.fingerprint)) hear(event, context);
     });
     removeAllRemains(context);
+    noteEarlierFiles(context);
     completeIndex(context.organisation, { isWaitedFor: false }).catch((error) =>
       log.note(3, `[engine] searches have to wait for their index: ${error}`),
     );

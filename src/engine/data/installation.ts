@@ -14,6 +14,9 @@ const versions = [
   `CREATE TABLE received_files (
      owner TEXT, path TEXT, state TEXT NOT NULL, PRIMARY KEY (owner, path)
    ) STRICT, WITHOUT ROWID;`,
+  // Only a client that was used before has messages whose files are still to be noted.
+  `CREATE TABLE outgoing_files (room TEXT, path TEXT, PRIMARY KEY (room, path)) STRICT, WITHOUT ROWID;
+   INSERT INTO facts SELECT '', 'hasUnnotedFiles', 'true' WHERE EXISTS (SELECT 1 FROM heard_events);`,
 ];
 
 const fileIn = (dataDir: string) => join(dataDir, "engine.db");

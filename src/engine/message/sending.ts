@@ -25,6 +25,7 @@ import {
 import { writeFailures } from "./failures.ts";
 import { refuseLargeFiles } from "./fileLimits.ts";
 import { contentOf } from "./outgoing.ts";
+import { isFromHere, noteOutgoing } from "./outgoingFiles.ts";
 import { moveToEnd, type Post, postChecked } from "./posting.ts";
 import { withWords } from "./stickerPackages.ts";
 import { needsUpload } from "./uploading.ts";
@@ -57,11 +58,14 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
     const { organisation, me } = context;
     writeFailures(context);
     organisation.commit((change) => {
-      const failed = change.row<{ room: RoomId; isForbidden: number | null }>`
+      const failed = change.row<{ room: RoomId; content: string }>`
         UPDATE messages SET state = 'sending', content = json_remove(content, '$.failure')
-        WHERE id = ${messageId} AND sender = ${me} AND state = 'failed' RETURNING room, content ->> 'isContainSensitiveWords' AS isForbidden`;
+        WHERE id = ${messageId} AND sender = ${me} AND state = 'failed' RETURNING room, content`;
       if (!failed) throw new Refusal(FAILED);
-      if (failed.isForbidden) throw new Refusal(FAILED, i18n.t("因包含企业设置的敏感词，该消息无法发送"));
+      const content: StoredContent = JSON.parse(failed.content);
+      if ("isContainSensitiveWords" in content)
+        throw new Refusal(FAILED, i18n.t("因包含企业设置的敏感词，该消息无法发送"));
+      if (!isFromHere(context, failed.room, content)) throw new Refusal(FAILED, i18n.t("文件不存在，请重新选择"));
       refuseToWrite(change, context, conversationOf(failed.room));
       moveToEnd(change, messageId);
     });
@@ -130,6 +134,7 @@ export function send(
   }
   refuseLargeFiles(organisation, content, isOutside !== undefined);
   warnOfSlowClock(context);
+  noteOutgoing(context, room, content);
   const waits = needsUpload(content) || hasDeliveryAhead(room) || isContainSensitiveWords;
   const id = commitIfAllowed(context, conversationId, (change) => {
     const state = waits ? "sending" : "sent";

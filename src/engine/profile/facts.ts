@@ -28,6 +28,8 @@ export interface Facts {
   redPoints: RedPointType[];
   /** Files of unfinished transfers, to be removed at the next start. */
   remains: Remains[];
+  /** Whether messages may have failed before the files of outgoing ones were noted. */
+  hasUnnotedFiles: boolean;
   /** Settings of one person on this machine. */
   generalSetting: Partial<GeneralSetting>;
 }
