@@ -38,6 +38,7 @@ const MARK_AT = 68;
 const LOG_HEADER_BYTES = 32;
 const FRAME_HEADER_BYTES = 24;
 const LOOK_AGAIN_AFTER_MS = 100;
+const ASIDE = ".aside";
 
 export function markAfter(last: Mark): Mark {
   const own = 1 + Math.floor(Math.random() * OWN_BITS); // files that have no mark yet have 0
@@ -60,7 +61,7 @@ export function bringOwnLog(given: string): void {
   const log = `${file}-wal`;
   // Other clients may remove a log at any moment, or bring it themselves.
   ifThere(() => isForeign(log, file) && setAside(log, file));
-  if (existsSync(log) || !hasContent(file)) return;
+  if (hasContent(log) || !hasContent(file)) return;
   const own = logsAside(log).find((aside) => hasContent(aside) && !isForeign(aside, file));
   if (own) ifThere(() => renameSync(own, log));
 }
@@ -70,20 +71,22 @@ function setAside(log: string, file: string): void {
   // Another client may be writing the first lines of it at this moment, or may set it aside itself.
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, LOOK_AGAIN_AFTER_MS);
   if (!isForeign(log, file) || statSync(log).ino !== found) return;
-  renameSync(log, freePlace(`${log}.aside`));
+  if (hasContent(log)) renameSync(log, freePlace(log + ASIDE));
+  else rmSync(log);
   rmSync(`${file}-shm`, { force: true }); // it is only an index of the log
 }
 
 function logsAside(log: string): string[] {
   const folder = dirname(log);
-  const names = readdirSync(folder).filter((name) => name.startsWith(`${basename(log)}.aside`));
+  const names = readdirSync(folder).filter((name) => name.startsWith(basename(log)) && name.endsWith(ASIDE));
   return names.map((name) => placeIn(folder, name));
 }
 
-/** SQLite would delete a log that lies beside no file, or beside an empty one. */
 function isForeign(log: string, file: string): boolean {
+  // A new file is made before its log: this one was left by another, whose clients may still have it open.
+  if (existsSync(log) && !existsSync(file)) return true;
   if (!hasContent(log)) return false;
-  if (!hasContent(file)) return true;
+  if (!hasContent(file)) return true; // SQLite would delete the log
   const before = stateOf(file);
   if (before === undefined || continues(log, before)) return false;
   return stateOf(file)?.mark === before.mark; // else a client has just moved a part of the log into the file

@@ -40,6 +40,9 @@ function stateOf(file: string): string {
  * header names.
  */
 function isComplete(file: string): boolean {
+  // Then a client has found it whole. Closing it here would end the locks that this process may have on it, and others
+  // would take it for unused.
+  if (isOpenAnywhere(file)) return true;
   const header = Buffer.alloc(HEADER_BYTES);
   const opened = openSync(file, "r");
   try {
