@@ -3,6 +3,7 @@ import { keepRooms } from "./calls/upkeep.ts";
 import { endSilentTyping } from "./conversation/typing.ts";
 import { moveMeetings } from "./meetings/taking.ts";
 import { writeFailuresSoon } from "./message/failures.ts";
+import { expectVisitors } from "./sites/signIns.ts";
 import type { TimedWork } from "./timekeeping.ts";
 
 /** Work that is done regularly, without a command. */
@@ -12,4 +13,5 @@ export const timedWorks: readonly TimedWork[] = [
   removeOldDocuments,
   writeFailuresSoon,
   endSilentTyping,
+  expectVisitors,
 ];

@@ -2,6 +2,7 @@ import { createHash, randomBytes } from "node:crypto";
 import type { UserId } from "../../bridge/ids.ts";
 import type { Reader } from "../data/database.ts";
 import type { Organisation } from "../data/organisation.ts";
+import type { TimedWork } from "../timekeeping.ts";
 import { SITES } from "./addresses.ts";
 
 /** Only fingerprints are stored, so that nobody can sign in with what the file contains. */
@@ -70,6 +71,13 @@ export function visitorWith(organisation: Reader, kind: Kind, host: string, ...s
     WHERE fingerprint = ${fingerprintOf(secrets)} AND kind = ${kind} AND host = ${host} AND runs_out > unixepoch()
       AND (session = '' OR session IN (SELECT token FROM sessions WHERE sessions.person = web_sign_ins.person))`;
 }
+
+/** People who are signed in by a browser outside find the sites there, also if no client has shown one of them yet. */
+export const expectVisitors: TimedWork = ({ organisation, sites }) => {
+  const isExpected = organisation.row`
+    SELECT 1 FROM web_sign_ins WHERE kind = 'visit' AND session = '' AND runs_out > unixepoch()`;
+  if (isExpected) sites.expectVisitors();
+};
 
 export function takeCode(organisation: Organisation, host: string, code: string): Visitor | undefined {
   return organisation.commit((change) => {

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { SCRIPT_SDK_PATH } from "../../common/serverHost.ts";
 import { openForReading } from "../data/database.ts";
@@ -155,6 +155,22 @@ test.each([
 
   expect(guesses.filter(({ text }) => text.includes("帐号或密码不正确"))).toHaveLength(5);
   expect(await guess(PASSWORD)).toMatchObject({ status: 403, text: expect.stringContaining("请稍后再试") });
+});
+
+test("a browser outside stays signed in after the clients have started anew", async () => {
+  const separate = createOrganisation();
+  onTestFinished(separate.close);
+  const before = await separate.signedIn("linxiaoyu");
+  const url = (await before.ask("profile/replaceAdminIpOrDomain", { url: NEWS })).data.url;
+  const outside = newBrowser();
+  const signIn = await outside.open(url);
+  await outside.open(signIn.at, { account: "linxiaoyu", password: PASSWORD });
+  expect((await outside.open(url)).text).toContain("林晓雨");
+  await before.ask("application/terminate");
+  await before.stop();
+
+  await separate.signedIn("chenzhiyuan");
+  await vi.waitFor(async () => expect((await outside.open(url)).text).toContain("林晓雨"), { timeout: 10_000 });
 });
 
 test("the sites go on when one of the clients ends", async () => {

@@ -12,6 +12,8 @@ import { newPort } from "./tables.ts";
 export interface Sites {
   /** The port of the sites, where only clients of this organisation answer. The first call makes this client one. */
   port(): Promise<number>;
+  /** Begins to serve the sites, or to wait for the end of whoever does, unless this client does so already. */
+  expectVisitors(): void;
   /** Leaves the sites to other clients. Serves them again when nobody else does. */
   letGo(): void;
   close(): void;
@@ -120,22 +122,27 @@ export function openSites(organisation: Organisation, log: Log): Sites {
     served.clear();
   }
 
+  async function port(): Promise<number> {
+    const wasQuiet = isQuiet();
+    noteUse();
+    const port = policy(organisation, "sitesPort");
+    if (servesAll(port)) {
+      // Another client may have been suspended meanwhile.
+      if (wasQuiet) await standBy(port, siteNames);
+      return port;
+    }
+    finding ??= find().finally(() => {
+      finding = undefined;
+    });
+    const found = await finding;
+    watch ??= setTimeout(look, LOOK_EVERY_MS).unref();
+    return found;
+  }
+
   return {
-    async port() {
-      const wasQuiet = isQuiet();
-      noteUse();
-      const port = policy(organisation, "sitesPort");
-      if (servesAll(port)) {
-        // Another client may have been suspended meanwhile.
-        if (wasQuiet) await standBy(port, siteNames);
-        return port;
-      }
-      finding ??= find().finally(() => {
-        finding = undefined;
-      });
-      const found = await finding;
-      watch ??= setTimeout(look, LOOK_EVERY_MS).unref();
-      return found;
+    port,
+    expectVisitors() {
+      if (!watch && !finding) port().catch((error) => log.note(3, `[sites] visitors have to wait: ${error}`));
     },
     letGo,
     close() {
