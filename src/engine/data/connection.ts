@@ -1,4 +1,4 @@
-import { statSync } from "node:fs";
+import { existsSync, rmSync, statSync } from "node:fs";
 import { hasContent } from "../../fileSystem/places.ts";
 import { isUnreachable, noConnection } from "../answers.ts";
 import type { Organisation } from "./organisation.ts";
@@ -61,7 +61,11 @@ export function watchConnection(
   function awaitCopy(): void {
     if (isInPlace()) return;
     const isUsed = isOpenAnywhere(organisation.file);
-    if (!isUsed) organisation.emptyLog();
+    if (!isUsed) {
+      organisation.emptyLog();
+      // Whoever opens the copy would share the log with this client, which still has the former file open.
+      if (existsSync(organisation.file) && !isOpenAnywhere(organisation.file)) removeLog(organisation.file);
+    }
     if ((isUsed || !hasContent(`${realPlaceOf(organisation.file)}-wal`)) && isReplaced()) tellReplaced?.();
   }
 
@@ -87,6 +91,10 @@ export function watchConnection(
       organisation.close();
     },
   };
+}
+
+function removeLog(file: string): void {
+  for (const end of ["-wal", "-shm"]) rmSync(realPlaceOf(file) + end, { force: true });
 }
 
 /** Other clients know a file and its log by their paths. If one of them is another file, they do not see the changes. */
