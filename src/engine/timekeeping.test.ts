@@ -42,7 +42,7 @@ test("a clock that is wrong for a moment changes nothing, and is relied on again
   }
 });
 
-test("statements go by the same clock", () => {
+function databaseWithTimes() {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-time-"));
   const versions = ["CREATE TABLE said (time INTEGER DEFAULT (unixepoch()))"];
   const database = openDatabase(join(folder, "x.db"), { versions, synchronous: "NORMAL" });
@@ -51,12 +51,30 @@ test("statements go by the same clock", () => {
     database.close();
     rmSync(folder, { recursive: true });
   });
+  return database;
+}
+
+test("statements go by the same clock", () => {
+  const database = databaseWithTimes();
   steadyClock.trust();
   const before = steadyClock.seconds();
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 8 * HOUR });
   database.run`INSERT INTO said DEFAULT VALUES`;
   const { time } = database.row<{ time: number }>`SELECT time FROM said WHERE time >= unixepoch() - 60`!;
   expect(time - before).toBeLessThan(60);
+});
+
+test("a statement looks at the clock once for all rows, and anew each time it runs", () => {
+  const database = databaseWithTimes();
+  for (let count = 0; count < 100; count++) database.run`INSERT INTO said VALUES (0)`;
+  const look = vi.spyOn(steadyClock, "seconds");
+  for (const seconds of [1000, 2000]) {
+    look.mockReturnValue(seconds);
+    database.run`UPDATE said SET time = unixepoch() WHERE time < unixepoch() - 10`;
+    expect(database.rows`SELECT DISTINCT time FROM said`).toEqual([{ time: seconds }]);
+  }
+  expect(look.mock.calls.length).toBeLessThan(10);
+  look.mockRestore();
 });
 
 test("a clock that stays changed counts after a while", () => {

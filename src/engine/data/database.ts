@@ -79,8 +79,9 @@ function connect(file: string, options: DatabaseSyncOptions = {}): DatabaseSync 
   connection.function("caseless", { deterministic: true, directOnly: true }, (text) =>
     text === null ? null : caseless(String(text)),
   );
-  // Deadlines in statements and tables do not follow a clock that jumps either.
-  connection.function("unixepoch", () => steadyClock.seconds());
+  // Deadlines in statements and tables do not follow a clock that jumps either. "deterministic" lets SQLite ask once for
+  // each run of a statement: asking anew for each row takes seconds in a long table, and keeps others from writing.
+  connection.function("unixepoch", { deterministic: true }, () => steadyClock.seconds());
   return connection;
 }
 
