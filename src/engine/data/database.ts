@@ -92,10 +92,8 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
 
   const all = statements(connection);
   const rowsChanged = () => all.row<{ count: number }>`SELECT total_changes() AS count`!.count;
-  const leaveMark = () => {
-    const last = all.row<{ application_id: number }>`PRAGMA application_id`!.application_id;
-    exec(`PRAGMA application_id = ${markAfter(last)}`);
-  };
+  const lastMark = () => all.row<{ application_id: number }>`PRAGMA application_id`!.application_id;
+  const leaveMark = () => exec(`PRAGMA application_id = ${markAfter(lastMark())}`);
 
   /** Leaves exactly one mark: by the mark before it, a log is known as the file's own. */
   const change = <Result>(work: () => Result, isNewVersion: boolean): Result => {
@@ -124,7 +122,8 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
 
   const more = { transaction, setPatient, settle, emptyLog, close: () => close(connection) };
   const database = { ...all, ...more };
-  if (versionOf(database) !== versions.length) {
+  const isUnmarked = lastMark() === 0;
+  if (isUnmarked || versionOf(database) !== versions.length) {
     change(() => {
       // Another client may have been quicker.
       const present = versionOf(database);
@@ -135,6 +134,8 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
       exec(`PRAGMA user_version = ${versions.length}`);
     }, true);
   }
+  // The first mark could continue any file without one, such as an older backup. So no log begins with it for long.
+  if (isUnmarked) emptyLog();
   return database;
 }
 

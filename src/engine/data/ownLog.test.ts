@@ -93,6 +93,25 @@ test.each([
   expect(rowsIn(file)).toBe(110);
 });
 
+test("a backup from before files had marks stays as it is after a crash of the first client that leaves them", () => {
+  const old = join(folder, "old.db");
+  const former = new DatabaseSync(old);
+  const sayFormerly = (count: number) =>
+    former.exec(`INSERT INTO said SELECT printf('%.900c', 'x') FROM json_each('[${Array(count).fill(0)}]')`);
+  former.exec("CREATE TABLE said (text TEXT); PRAGMA user_version = 1");
+  sayFormerly(50);
+  copyFileSync(old, backup);
+  sayFormerly(100);
+  former.close();
+  use(old, (database) => {
+    expect(database.row`SELECT count(*) AS count FROM said`).toEqual({ count: 150 });
+    say(database, 150, 170);
+    copyFileSync(`${old}-wal`, `${file}-wal`);
+  });
+  renameSync(backup, file);
+  expect(rowsIn(file)).toBe(50);
+});
+
 test.each([0, 10])("a copy with rearranged pages, made %i rows after the log began, is not given that log", (rows) => {
   const [copy, log] = [join(folder, "copy.db"), join(folder, "log")];
   use(file, (database) => {
