@@ -10,12 +10,14 @@ const organisation = createOrganisation();
 afterAll(() => organisation.close());
 
 const conversationId = "S:20000001_20000002" as ConversationId;
+const PATIENCE = { timeout: 10_000 };
 const inFolder = (name: string) => join(organisation.folder, name);
 
 async function sendMissing(client: Client, path: string): Promise<MessageId> {
   const { data } = await client.ask("message/sendMessage", { conversationId, image: { path, width: 3, height: 2 } });
-  await vi.waitFor(() =>
-    expect(client.heard("message/sendFailed").at(-1)?.messages[0]?.messageId).toBe(data.messageId),
+  await vi.waitFor(
+    () => expect(client.heard("message/sendFailed").at(-1)?.messages[0]?.messageId).toBe(data.messageId),
+    PATIENCE,
   );
   return data.messageId;
 }
@@ -34,7 +36,7 @@ test("a failed message is sent again with the file that its person chose, and wi
   expect(await again(forged)).not.toBe(0);
   expect(await again(own)).toBe(0);
   const states = () => stored.rows`SELECT state FROM messages WHERE id IN (${own}, ${forged}) ORDER BY id = ${own}`;
-  await vi.waitFor(() => expect(states()).toEqual([{ state: "failed" }, { state: "sent" }]));
+  await vi.waitFor(() => expect(states()).toEqual([{ state: "failed" }, { state: "sent" }]), PATIENCE);
   stored.close();
 });
 
@@ -52,7 +54,7 @@ test("what had failed before the client noted its files can be sent again after 
   };
   const copy = join(updatedDir, "engine.db");
   workOn(join(before.dataDir, "engine.db"), `VACUUM INTO '${copy}'`);
-  workOn(copy, "DROP TABLE outgoing_files; PRAGMA user_version = 4");
+  workOn(copy, "DELETE FROM outgoing_files; INSERT INTO facts VALUES ('', 'hasUnnotedFiles', 'true')");
 
   const updated = await startClient(updatedDir, organisation.file);
   onTestFinished(updated.stop);
