@@ -3,7 +3,6 @@
 // cannot build), "display" (a virtual one, whatever the machine has).
 import { spawnSync } from "node:child_process";
 import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
-import { userInfo } from "node:os";
 import { delimiter, join, resolve } from "node:path";
 
 const BUILT_FOLDERS = ["src", "i18n", "static"];
@@ -116,9 +115,10 @@ function wayToBuild() {
   if (closed.includes(".")) {
     return `Its owner can bring it up to date by "node scripts/prepare.mjs build" in ${process.cwd()}.`;
   }
-  const owner = spawnSync("id", ["-nu", statSync(closed[0]).uid], { encoding: "utf8" }).stdout.trim();
+  const nameOf = (uid) => spawnSync("id", ["-nu", uid], { encoding: "utf8" }).stdout.trim() || uid;
   const folders = closed.map((folder) => `"${resolve(folder)}"`).join(" ");
-  return `${closed.join(" and ")} here belongs to ${owner}, as after a start with sudo. Take it back: sudo chown -R ${userInfo().username} ${folders}`;
+  const owner = nameOf(statSync(closed[0]).uid);
+  return `${owner} owns ${closed.join(" and ")} here, as after a start with sudo. Take it back: sudo chown -R ${nameOf(process.getuid())} ${folders}`;
 }
 
 function isBuildNew() {

@@ -81,5 +81,5 @@ test("builds of somebody else in one's own folder are named, with the way to tak
   const { status, stderr } = prepareIn(folder, "build", true, () => chmodSync(dist, 0o555));
   chmodSync(dist, 0o755);
   expect(status).toBe(1);
-  expect(stderr).toMatch(new RegExp(`dist here belongs to \\w+,.*sudo chown -R \\w+ "${dist}"\n$`));
+  expect(stderr).toMatch(new RegExp(`\\w+ owns dist here,.*sudo chown -R \\w+ "${dist}"\n$`));
 });
