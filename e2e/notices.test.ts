@@ -77,6 +77,20 @@ test("in a flood one notice stands for each chat, and goes when the chat is read
   await eventually(() => expect(notices.standing()).toEqual([]));
 });
 
+test("the notice of a message that is recalled gives way to the newest one that is left", async () => {
+  const bus = await ownBus();
+  const notices = await startNoticeService(bus);
+  const { app, page } = await signedIn({ env: bus.env });
+  const chen = await colleagueOf(app);
+  await minimise(page);
+  await say(chen, "first");
+  await eventually(() => expect(notices.standing()).toEqual([[CHEN, "first"]]));
+  const last = await say(chen, "last");
+  await eventually(() => expect(notices.standing()).toEqual([[CHEN, "last"]]));
+  await ask(chen, "message/revokeMessage", { messageId: last });
+  await eventually(() => expect(notices.standing()).toEqual([[CHEN, "first"]]));
+});
+
 test.each<[string, (bus: TestBus) => unknown]>([
   ["without a service for notices", () => {}],
   [

@@ -82,8 +82,10 @@ test("nobody calls by a message that was recalled or deleted, and a chat that is
   await talk(20, [3, 4, 5]);
   await see(15, 20);
   await chen.ask("message/revokeMessage", { messageId: ids[2]! });
-  await lin.ask("message/deleteMessages", { messageIds: [ids[3]!] });
-  expect(await state()).toMatchObject({ mentions: [5] });
+  await lin.news();
+  await lin.ask("message/deleteMessages", { messageIds: [ids[0]!, ids[3]!] });
+  expect(await lin.news()).toContain("conversation/update");
+  expect(await state()).toEqual({ number: 0, missed: 11, first: 2, mentions: [5], receipts: [] });
   await lin.ask("conversation/clearConversationUnreadCount", { conversationId });
   expect(await state()).toEqual({ number: 0, missed: 0, first: undefined, mentions: [], receipts: [] });
 });

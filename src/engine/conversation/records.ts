@@ -134,6 +134,8 @@ function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[])
       (SELECT json_array(count(*), skipped.id, min(skipped.number)) FROM missed
         CROSS JOIN messages AS skipped ON skipped.room = missed.room AND skipped.number >= missed.first
           AND skipped.number < missed.until AND skipped.sender <> ${viewer} AND skipped.counts
+          AND NOT EXISTS (SELECT 1 FROM marks
+            WHERE message = skipped.number AND person = ${viewer} AND (is_deleted OR is_heard))
         WHERE missed.person = ${viewer} AND missed.room = seats.room
       ) AS missed,
       (SELECT json_group_array(json_object('number', said.number, 'id', said.id,

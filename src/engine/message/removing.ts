@@ -39,11 +39,9 @@ export const removing: Handlers<Pick<MessageCommands, RemovingCommand>> = {
 
   "message/deleteMessages": ({ messageIds }, { organisation, me }) =>
     organisation.commit((change) => {
-      const newest = (room: RoomId) => newestSeen(change, me, room);
       const asked = change.rows<{ id: MessageId; room: RoomId }>`
         SELECT id, messages.room FROM messages JOIN seats ON seats.person = ${me} AND seats.room = messages.room
         WHERE id IN (SELECT value FROM json_each(${JSON.stringify(messageIds)})) AND reader IN ('', ${me})`;
-      const before = new Map(asked.map(({ room }) => [room, newest(room)]));
       const ids = JSON.stringify(asked.map(({ id }) => id));
       change.run`
         INSERT INTO marks (message, person, is_deleted)
@@ -51,7 +49,8 @@ export const removing: Handlers<Pick<MessageCommands, RemovingCommand>> = {
         ON CONFLICT DO UPDATE SET is_deleted = 1`;
       const push = { eventName: "message/didDelete", eventData: { messageIds } } as const;
       if (asked.length > 0) change.announce("pushTo", { userIds: [me], push });
-      for (const [room, last] of before) if (newest(room) !== last) tellRoom(change, room, { only: [me] });
+      // Its last message may be another one now, and less may be new in it.
+      for (const room of new Set(asked.map(({ room }) => room))) tellRoom(change, room, { only: [me] });
     }),
 
   "message/deleteConversationMessages": ({ conversationId }, { organisation, me }) =>
@@ -81,11 +80,4 @@ function revocable(organisation: Reader, me: UserId, messageId: MessageId): Room
   const inside = set >= 1 && set <= LONGEST_RECALL ? set : LONGEST_RECALL;
   const minutes = sent.isOutside ? MINUTES_OUTSIDE : inside;
   return steadyClock.now() / 1000 - sent.time <= minutes * 60 ? sent.room : undefined;
-}
-
-function newestSeen(organisation: Reader, me: UserId, room: RoomId): number | undefined {
-  return organisation.row<{ number: number }>`
-    SELECT number FROM messages WHERE messages.room = ${room} AND reader IN ('', ${me})
-      AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND person = ${me})
-    ORDER BY number DESC LIMIT 1`?.number;
 }

@@ -4,6 +4,7 @@ import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
 import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeMainWindow, ipcSend } from "../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { bigIntMoreThanOther } from "../../../common/bigIntTool.ts";
 import { customizationConfig } from "../../../common/customizationConfig.ts";
 import { getMessageAbstract } from "../../lib/conversation/abstracts.ts";
 import { getConvDisplayName } from "../../lib/conversation/conversationNames.ts";
@@ -33,7 +34,7 @@ import { useWorkbench } from "./Workbench.ts";
 /** What comes within this time is told together, so that many messages do not cause many notices and sounds. */
 const TELLS_EVERY_MS = 1000;
 /** Within this time the engine knows that a message in sight was seen. */
-const READ_WITHIN_MS = 2 * SEEN_AFTER_MS;
+const READ_WITHIN_MS = 3 * SEEN_AFTER_MS;
 /** Of a recalled message's chat at most so many others are looked through for one to tell of. */
 const MOST_ASKED = 20;
 
@@ -73,9 +74,7 @@ export const useNotification = defineStore("Notification", () => {
       if (conversation && (!conversation.isBlocked || isMentioned(message))) latest.set(id, [message, conversation]);
     }
     if (mayBeRead) {
-      for (const id of latest.keys()) {
-        if ((await ipcGetConversationUnreadCountByConversationId(id)) === 0) latest.delete(id);
-      }
+      for (const [id, [message]] of latest) if (!isUnread(message, await ipcGetConversationById(id))) latest.delete(id);
     }
     if (latest.size === 0) return false;
     await show([...latest.values()]);
@@ -135,12 +134,20 @@ async function isSmallWindowInUse(): Promise<boolean> {
   return typeof focused === "number" && focused > 0;
 }
 
+/** Whether the message is newer than all that were seen. The next ones may have come already. */
+function isUnread({ messageId }: PageMessage, conversation: Conversation | undefined): boolean {
+  const { unreadCount = 0, firstUnreadId = messageId } = conversation ?? {};
+  return unreadCount > 0 && bigIntMoreThanOther(messageId, firstUnreadId) !== -1;
+}
+
 async function newestUnread(id: ConversationId): Promise<[PageMessage, Conversation] | undefined> {
   const conversation = (await isWindowInUse()) ? undefined : await ipcGetConversationById(id);
   if (!conversation?.unreadCount) return undefined;
-  const count = Math.min(conversation.unreadCount, MOST_ASKED);
-  const unread = await withoutDisturbing((await getConversationMessages(id, { count })) ?? []);
-  const left = unread.filter((message) => !isRevoke(message) && (!conversation.isBlocked || isMentioned(message)));
+  const latest = (await getConversationMessages(id, { count: MOST_ASKED })) ?? [];
+  const unread = latest.filter((message) => isUnread(message, conversation));
+  const left = (await withoutDisturbing(unread)).filter(
+    (message) => !isRevoke(message) && (!conversation.isBlocked || isMentioned(message)),
+  );
   const newest = left.at(-1);
   return newest && [newest, conversation];
 }
