@@ -10,8 +10,8 @@ import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { menuOf, tab } from "./frame.ts";
 import { click, movePointer, press } from "./input.ts";
-import { button, conversationsShow, DOMAIN, dialogPage, openSettings, PASSWORD } from "./signIn.ts";
-import { signedIn } from "./situations.ts";
+import { button, conversationsShow, DOMAIN, dialogPage, openSettings, PASSWORD, signIn } from "./signIn.ts";
+import { atSignIn, signedIn } from "./situations.ts";
 import { boxOf, bubbles, lastTexts, rowOf, textIn } from "./writing.ts";
 
 async function hasFocus(element: Locator): Promise<void> {
@@ -170,6 +170,7 @@ test("Ctrl+Tab leads through the tabs both ways, and each takes the keys at once
   await hasFocus(second);
   await press("Control+Shift+Tab");
   await hasFocus(directory);
+  await directory.getByRole("treeitem").first().waitFor();
   await press("ArrowDown");
   await directory.getByRole("treeitem", { selected: true }).waitFor();
   await press("F6"); // the key that leads back to the text box
@@ -185,6 +186,20 @@ test("Ctrl+Tab leads through the tabs both ways, and each takes the keys at once
   await hasFocus(directory);
   await tab(page, "消息").click();
   await hasFocus(boxOf(page));
+});
+
+test("a workbench that was opened before its applications were known has the keys once they are", async () => {
+  const { page } = await atSignIn();
+  const command = "workbench/getWorkbenchApps";
+  await ask(page, "debug/disturb", { command, code: 1 });
+  await signIn(page, "linxiaoyu");
+  await conversationsShow(page);
+  await hasKeys(page);
+  await press("Control+Shift+Tab");
+  await page.getByRole("region", { name: "工作台" }).waitFor();
+  await ask(page, "debug/disturb", { command });
+  await ask(page, "debug/pushEvent", { eventName: "workbench/appChange", eventData: {} });
+  await hasFocus(page.getByTitle("会议室预订").first());
 });
 
 test("in the message manager Ctrl+F leads to the search, and Ctrl+, opens the settings", async () => {
