@@ -59,8 +59,12 @@ test.each([
 test("keys held down end at the right person, and never show another one than is highlighted", async () => {
   const { page } = await signedIn({ change: (organisation) => addCrowd(organisation, 1100) });
   await openDirectory(page);
+  const { users } = (await ask(page, "profile/getDepartmentUsers", { departmentId: await largest(page) })).data;
+  const [first, last] = await Promise.all(
+    [users[0]!, users[199]!].map(async ({ userId }) => (await ask(page, "profile/getUser", { userId })).data),
+  );
   await row(page, "客户服务中心").click();
-  await expect.poll(() => tree(page).getByRole("treeitem").count()).toBeGreaterThan(20);
+  await row(page, first!.name).waitFor();
   await page.evaluate(() => {
     const wrong: string[] = [];
     Reflect.set(globalThis, "wrong", wrong);
@@ -74,9 +78,7 @@ test("keys held down end at the right person, and never show another one than is
   });
   for (let step = 0; step < 200; step++) await page.keyboard.down("ArrowDown");
   await page.keyboard.up("ArrowDown");
-  const { users } = (await ask(page, "profile/getDepartmentUsers", { departmentId: await largest(page) })).data;
-  const last = (await ask(page, "profile/getUser", { userId: users[199]!.userId })).data;
-  await page.getByRole("article").getByText(last.emailAddr).waitFor();
+  await page.getByRole("article").getByText(last!.emailAddr).waitFor();
   expect(await page.evaluate(() => Reflect.get(globalThis, "wrong"))).toEqual([]);
 });
 

@@ -142,8 +142,13 @@ test("a file and a document are picked from the drive, and arrive as cards", asy
   fillWith(stored, ["方案"]);
   await openChat(page, TOGETHER);
   const picking = await chooseDriveFile(begun);
-  const into = (name: string) => rowsOf(picking).filter({ hasText: name }).dblclick();
-  for (const name of ["人力资源制度", "制度", "休假办法.txt"]) await into(name);
+  const into = async (name: string) => {
+    await rowsOf(picking).filter({ hasText: name }).dblclick();
+    // Until then the rows of the folder above stay.
+    await picking.getByRole("navigation").getByText(name, { exact: true }).waitFor();
+  };
+  for (const name of ["人力资源制度", "制度"]) await into(name);
+  await rowsOf(picking).filter({ hasText: "休假办法.txt" }).dblclick();
   await page.getByText("没有下载权限").waitFor();
   await button(picking, "Cabora").click();
   for (const name of ["我的空间", "方案"]) await into(name);
@@ -194,11 +199,14 @@ test("however late the answers come, path, list and the place of saving agree; w
       const dialog = document.querySelector("dialog[open]")!;
       const row = [...dialog.querySelectorAll("[role=option]")].find((row) => row.textContent.includes(name));
       const back = dialog.querySelector("nav button:last-of-type");
-      (row ?? back)!.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 2 }));
+      for (const detail of row ? [1, 2] : [1])
+        (row ?? back)!.dispatchEvent(new MouseEvent("click", { bubbles: true, detail }));
     }, name);
   for (const [at, delayMs] of [900, 0, 500, 100, 700, 0, 300, 600, 0, 200].entries()) {
     await late(delayMs);
     await hop(folders[at % folders.length]!);
+    // Each quick answer is shown, while those to earlier clicks are still on their way.
+    if (delayMs === 0) await saving.getByText("加载中...").waitFor({ state: "hidden" });
   }
   await late(1000);
   // This answer arrives after all others.
