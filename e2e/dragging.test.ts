@@ -64,6 +64,19 @@ test("three files and a folder dropped on a row open that chat and stand in its 
   await box.getByText("资料").waitFor();
 });
 
+test("a file dropped on a row is in the draft of that chat, although another one was chosen before it opened", async () => {
+  const { app, page } = await signedIn();
+  await openChat(page, TOGETHER);
+  const file = join(app.dataDir, "说明.txt");
+  writeFileSync(file, "text");
+  await ask(page, "debug/answerLate", { upToMs: 300 });
+  await dropFiles(page, [file], rowOf(page, "周若彤"));
+  await rowOf(page, "平台迁移专项组").click();
+  await rowOf(page, "周若彤").getByText("[草稿]").waitFor();
+  await page.getByRole("heading", { name: "平台迁移专项组" }).waitFor();
+  expect(await textIn(page)).toBe("");
+});
+
 test("a picture dragged to another chat stands there once, and not also as a file", async () => {
   const bytes = await draw(300, 200, "teal").png().toBuffer();
   const { page, cards } = await read([picture("a.png", bytes, { width: 300, height: 200 })]);

@@ -43,6 +43,32 @@ test("a large picture is sent, although its writer has gone to the next chat bef
   expect(await textIn(page)).toBe("");
 });
 
+test("a picture stands where it was pasted, and Enter sends nothing that is written after it", async () => {
+  const { page } = await signedIn();
+  await open(page, "陈志远");
+  await page.evaluate((lateMs) => {
+    const { readAsDataURL } = FileReader.prototype;
+    FileReader.prototype.readAsDataURL = function (file) {
+      setTimeout(() => readAsDataURL.call(this, file), lateMs);
+    };
+  }, 1500);
+  await page.keyboard.type("看");
+  await paste(page, { file: { name: "image.png", type: "image/png" } });
+  await page.keyboard.type("这里\n下一句\n还有");
+  await eventually(async () => expect(await textIn(page)).toBe("还有"));
+  await page.keyboard.type("吗");
+  expect(await textIn(page)).toBe("还有吗");
+  const said = (content: string) => ({ texts: [{ content }] });
+  await eventually(async () =>
+    expect(await callsOf(page, "message/sendMessage")).toMatchObject([
+      said("看"),
+      { image: {} },
+      said("这里"),
+      said("下一句"),
+    ]),
+  );
+});
+
 const header = (page: Page) => page.locator("header[role=toolbar]").filter({ visible: true });
 
 async function closeCard(page: Page, name: string): Promise<void> {

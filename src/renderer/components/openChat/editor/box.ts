@@ -45,6 +45,20 @@ export function createBox(place: HTMLElement, label: string) {
   const read = (range?: Range): Content =>
     readContent(range ? quill.getContents(range.index, range.length) : quill.getContents());
 
+  const cursor = (): Range => quill.getSelection() ?? quill.selection.savedRange;
+
+  /** Held for what is still being read. They move with the text around them. */
+  const places = new Set<Range>();
+  /** Whether the present change fills one of them. */
+  let isFilling = false;
+  quill.on("text-change", (change: Delta) => {
+    for (const place of places) {
+      // What is held first also comes first; typed text comes behind all of it, and has replaced the selection.
+      const typed = { index: change.transformPosition(place.index, true), length: 0 };
+      Object.assign(place, isFilling ? moved(place, change) : typed);
+    }
+  });
+
   /** Makes the change a step of its own for undoing, apart from typing before and after it. */
   function changeAtOnce(change: Delta): void {
     quill.history.cutoff();
@@ -53,23 +67,46 @@ export function createBox(place: HTMLElement, label: string) {
   }
 
   /**
-   * Replaces the selection, or inserts at the last position of the cursor, and places the cursor behind it. Takes the
-   * focus unless somebody is writing in another field.
+   * Replaces the selection, or inserts at the last position of the cursor, and places the cursor behind it. In a held
+   * place it leaves the cursor where somebody writes by now. Takes the focus unless somebody is writing in another
+   * field.
    */
-  function insert(pieces: Piece[]): void {
+  function insert(pieces: Piece[], place?: Range): void {
     if (!isWritingElsewhere(root)) quill.focus({ preventScroll: true });
-    const { index, length } = quill.getSelection() ?? quill.selection.savedRange;
+    const before = cursor();
+    const { index, length } = place ?? before;
     if (quill.getLength() - length + lengthOf({ ops: pieces }) > MOST_LETTERS) {
       toast(t("发送消息内容超长，请分条发送"));
       return;
     }
     const change = new Delta([{ retain: index }, { delete: length }, ...pieces].filter(isStep));
+    isFilling = place !== undefined;
     changeAtOnce(change);
-    const end = { index: index + lengthOf({ ops: pieces }), length: 0 };
+    isFilling = false;
+    const after = moved(before, change);
     if (quill.hasFocus()) {
-      quill.setSelection(end, "user");
+      quill.setSelection(after, "user");
       quill.scrollSelectionIntoView();
-    } else quill.selection.savedRange = end;
+    } else quill.selection.savedRange = after;
+  }
+
+  /** Replaces the whole content. This cannot be undone, because the user has not typed it. */
+  function replace(content: Content, cursorAfter?: Range): void {
+    quill.setContents(new Delta(content.ops), "silent");
+    quill.history.clear();
+    dropBrowsersSteps(root);
+    // The cursor also has to be there when the text box gets the focus later.
+    quill.selection.savedRange = cursorAfter ?? endOfText();
+    if (quill.hasFocus()) quill.setSelection(quill.selection.savedRange, "silent");
+    root.scrollTop = root.scrollHeight;
+  }
+
+  const endOfText = (): Range => ({ index: quill.getLength() - 1, length: 0 });
+
+  function held({ index, length }: Range): Range {
+    const place = { index, length };
+    places.add(place);
+    return place;
   }
 
   return {
@@ -77,20 +114,27 @@ export function createBox(place: HTMLElement, label: string) {
     read,
     insert,
     selectAll,
-    /** Replaces the whole content. This cannot be undone, because the user has not typed it. */
+    /** Keeps the cursor's place, for `insert`, until it is released. */
+    holdPlace: (): Range => held(cursor()),
+    /** The same for the end of the text. */
+    holdEnd: (): Range => held(endOfText()),
+    release: (place: Range): boolean => places.delete(place),
     write(content: Content): void {
-      quill.setContents(new Delta(content.ops), "silent");
-      quill.history.clear();
-      dropBrowsersSteps(root);
-      // The cursor also has to be at the end when the text box gets the focus later.
-      quill.selection.savedRange = { index: quill.getLength() - 1, length: 0 };
-      if (quill.hasFocus()) quill.setSelection(quill.selection.savedRange, "silent");
-      root.scrollTop = root.scrollHeight;
+      replace(content);
+      for (const place of places) Object.assign(place, endOfText());
+    },
+    /** Removes the first part, which has been sent, from under somebody who writes on behind it. */
+    removeStart(length: number): void {
+      const change = new Delta().delete(length);
+      const after = moved(cursor(), change);
+      for (const place of places) Object.assign(place, moved(place, change));
+      replace(read({ index: length, length: quill.getLength() - length }), after);
     },
     /** Inserts before the present content, without moving the cursor in it. */
     prepend({ ops }: Content): void {
       const range = quill.getSelection();
       quill.updateContents(new Delta(ops), "silent");
+      for (const place of places) place.index += lengthOf({ ops });
       quill.selection.savedRange = { index: quill.getLength() - 1, length: 0 };
       if (range) quill.setSelection(range.index + lengthOf({ ops }), range.length, "silent");
     },
@@ -166,6 +210,12 @@ function dropBrowsersSteps(field: HTMLElement): void {
 function isWritingElsewhere(field: HTMLElement): boolean {
   const { activeElement } = document;
   return activeElement !== field && activeElement?.matches("input, textarea, [contenteditable]") === true;
+}
+
+/** Where this part of the text is after the change. What is inserted at its edges comes before it. */
+function moved({ index, length }: Range, change: Delta): Range {
+  const start = change.transformPosition(index);
+  return { index: start, length: change.transformPosition(index + length) - start };
 }
 
 function isStep(step: object): boolean {

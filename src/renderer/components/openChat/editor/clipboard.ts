@@ -10,6 +10,7 @@ import { hasFaces } from "../../../store/selectedWords.ts";
 import type { Box } from "./box.ts";
 import { piecesOfDriveCard } from "./driveCards.ts";
 import { recordOf } from "./embedRecords.ts";
+import type { useAttachments } from "./useAttachments.ts";
 import type { InsertSoon } from "./useInsertions.ts";
 import { piecesOfWhole } from "./wholeMessages.ts";
 
@@ -23,17 +24,16 @@ interface Copied {
   content: Content;
 }
 
-interface PasteActions {
-  insertSoon: InsertSoon;
-  insertFiles(files: File[]): void;
-  insertPaths(paths: string[], otherwise: string): void;
-}
+type PasteActions = { insertSoon: InsertSoon } & Pick<
+  ReturnType<typeof useAttachments>,
+  "conversationNow" | "readFiles" | "readPaths"
+>;
 
 /**
  * Copies keep pictures, files, emoji and mentions when they are pasted into a conversation. Other programs get the
  * text.
  */
-export function listenToClipboard(box: Box, { insertSoon, insertFiles, insertPaths }: PasteActions): void {
+export function listenToClipboard(box: Box, { insertSoon, conversationNow, readFiles, readPaths }: PasteActions): void {
   const { quill } = box;
 
   function copy(event: ClipboardEvent): void {
@@ -58,18 +58,24 @@ export function listenToClipboard(box: Box, { insertSoon, insertFiles, insertPat
     const isOfMessage = hasFaces(given);
     const key = given.getData(COPY_MARK);
     const driveCard = driveCardOf(given);
+    const conversation = conversationNow();
     if (copied && key === copied.key) box.insert(copied.content.ops);
-    else if (key) insertSoon(() => whole(copiedMessage(key), pasteRest));
-    else if (driveCard) insertSoon(() => ofDrive(driveCard, pasteRest));
-    else if (!text && files.length === 1) insertSoon(() => whole(copiedWithFile(files[0]!), pasteRest));
-    else pasteRest();
+    else if (key) insertSoon(() => whole(copiedMessage(key), rest));
+    else if (driveCard) insertSoon(() => ofDrive(driveCard, rest));
+    else if (!text && files.length === 1) insertSoon(() => whole(copiedWithFile(files[0]!), rest));
+    else if (text && paths.length === 0) box.insert(words());
+    else if (paths.length > 0 || files.length > 0) insertSoon(rest);
 
-    function pasteRest(): void {
-      if (paths.length > 0 && files.length === paths.length) insertFiles(files);
-      else if (paths.length > 0) insertPaths(paths, text.startsWith(FILE_MANAGER) ? "" : text);
+    function rest(): Piece[] | Promise<Piece[]> {
+      if (paths.length > 0 && files.length === paths.length) return readFiles(files, conversation);
+      if (paths.length > 0) return readPaths(paths, text.startsWith(FILE_MANAGER) ? "" : text, conversation);
       // Office programs add a picture of the copied text, which is ignored.
-      else if (text) box.insert(isOfMessage ? piecesOfSpokenText(text) : [{ insert: text }]);
-      else if (files.length > 0) insertFiles(files);
+      if (text) return words();
+      return files.length > 0 ? readFiles(files, conversation) : [];
+    }
+
+    function words(): Piece[] {
+      return isOfMessage ? piecesOfSpokenText(text) : [{ insert: text }];
     }
   }
 
@@ -93,22 +99,22 @@ async function offerFile({ key, content: { ops } }: Copied): Promise<void> {
   }).catch((cause) => error(`[clipboard] other programs get no file, ${cause}`));
 }
 
+type Otherwise = () => Piece[] | Promise<Piece[]>;
+
 /**
- * `otherwise`: pastes what other programs get, if another client or program has copied it or the message itself cannot
+ * `otherwise`: reads what other programs get, if another client or program has copied it or the message itself cannot
  * be inserted, such as a picture in a format that cannot be sent.
  */
-async function whole(copied: Promise<PageMessage | undefined>, otherwise: () => void): Promise<Piece[]> {
+async function whole(copied: Promise<PageMessage | undefined>, otherwise: Otherwise): Promise<Piece[]> {
   const message = await copied;
   const pieces = message && (await piecesOfWhole(message).catch((cause) => error(`[clipboard] ${cause}`)));
-  if (!pieces) otherwise();
-  return pieces || [];
+  return pieces || otherwise();
 }
 
-/** `otherwise`: pastes the text instead if the file or document cannot be used here. */
-async function ofDrive(card: string, otherwise: () => void): Promise<Piece[]> {
+/** `otherwise`: reads the text instead if the file or document cannot be used here. */
+async function ofDrive(card: string, otherwise: Otherwise): Promise<Piece[]> {
   const pieces = await piecesOfDriveCard(card);
-  if (pieces.length === 0) otherwise();
-  return pieces;
+  return pieces.length > 0 ? pieces : otherwise();
 }
 
 export function cleanText(text: string): string {

@@ -4,6 +4,7 @@ import { showMenu } from "../../../lib/contextMenu.ts";
 import { isFileExist } from "../../../lib/files.ts";
 import { openFile, openOtherMsg, openWindowsImg } from "../../../lib/messageAccess/opening.ts";
 import { t } from "../../../lib/translator.ts";
+import { unlessPressed } from "../../../lib/unlessPressed.ts";
 import { saveMsgAs, showMsgInFolder } from "../../../store/fileActions.ts";
 import type { Box } from "./box.ts";
 import { recordOf } from "./embedRecords.ts";
@@ -33,7 +34,8 @@ async function open(kind: EmbedKind, record: Partial<PageMessage>): Promise<void
 }
 
 async function showFileMenu(message: PageMessage): Promise<void> {
-  const enabled = await isFileExist(message.fileLocalPath ?? "", false);
+  const enabled = await unlessPressed(isFileExist(message.fileLocalPath ?? "", false));
+  if (enabled === undefined) return;
   await showMenu([
     { label: t("打开"), enabled, click: () => openFile(message.fileLocalPath ?? "") },
     { label: t("打开文件夹"), enabled, click: () => showMsgInFolder({ message }) },

@@ -42,26 +42,29 @@ export function useAttachments(insertSoon: InsertSoon) {
     store.addLocalControlMessages([...notices].map((controlContent) => createLocalMsg({ ...line, controlContent })));
   }
 
-  return {
-    /** `otherwise`: the text that is inserted if one of the paths does not exist. */
-    insertPaths(paths: string[], otherwise = "", conversation = store.currentConversation): void {
-      insertSoon(async () => {
-        const isText = otherwise && (await ipcInvoke("look_at_files", paths)).length < paths.length;
-        return isText ? [{ insert: otherwise }] : piecesOf(paths, conversation);
-      }, conversation?.conversationId);
-    },
+  /** `otherwise`: the text that is used if one of the paths does not exist. */
+  async function readPaths(paths: string[], otherwise: string, conversation: ConversationRecord | undefined) {
+    const isText = otherwise && (await ipcInvoke("look_at_files", paths)).length < paths.length;
+    return isText ? [{ insert: otherwise }] : piecesOf(paths, conversation);
+  }
 
-    /**
-     * Inserts pasted or dropped files, which have a path, or pictures, which may have none. `isQuiet` leaves out the
-     * notices.
-     */
-    insertFiles(files: File[], manner?: { isQuiet: boolean }): void {
-      const conversation = store.currentConversation;
-      insertSoon(async () => {
-        const paths = await Promise.all(files.map(pathOfFile));
-        if (paths.every(Boolean)) return piecesOf(paths, conversation, manner);
-        return Promise.all(files.map(async (picture) => pictureOf(await dataAddress(picture))));
-      });
+  /**
+   * Reads pasted or dropped files, which have a path, or pictures, which may have none. `isQuiet` leaves out the
+   * notices.
+   */
+  async function readFiles(files: File[], conversation?: ConversationRecord, manner?: { isQuiet: boolean }) {
+    const paths = await Promise.all(files.map(pathOfFile));
+    if (paths.every(Boolean)) return piecesOf(paths, conversation, manner);
+    return Promise.all(files.map(async (picture) => pictureOf(await dataAddress(picture))));
+  }
+
+  return {
+    conversationNow: () => store.currentConversation,
+    readPaths,
+    readFiles,
+
+    insertPaths(paths: string[], conversation: ConversationRecord | undefined): void {
+      insertSoon(() => readPaths(paths, "", conversation), conversation?.conversationId);
     },
 
     insertLogs(): void {

@@ -1,7 +1,7 @@
 import { onScopeDispose, ref, watch } from "vue";
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
-import { asLines, isBlank } from "../../../lib/content/content.ts";
+import { asLines, type Content, isBlank } from "../../../lib/content/content.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { Box } from "./box.ts";
 
@@ -37,11 +37,11 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
     store.updateConversationDraft(shownId, { content, needConfirmMsg: needConfirmMsg.value });
   }
 
-  /** Deletes the draft of a message that is being sent. */
-  function drop(): void {
+  /** Deletes the draft of a message that is being sent, except for what was written after it. */
+  function drop(rest: Content): void {
     needConfirmMsg.value = false;
-    isEmpty.value = true;
-    store.updateConversationDraft(shownId, { content: { ops: [] }, needConfirmMsg: false });
+    isEmpty.value = rest.ops.length === 0;
+    store.updateConversationDraft(shownId, { content: rest, needConfirmMsg: false });
   }
 
   function askForReceipt(isWanted: boolean): void {

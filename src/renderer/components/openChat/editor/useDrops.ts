@@ -1,6 +1,9 @@
 import { shallowRef, watch } from "vue";
+import type { ConversationId } from "../../../../bridge/ids.ts";
 import { piecesOfMarkup, piecesOfSpokenText } from "../../../lib/content/richText.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { type Dropped, droppedMessage } from "../../../store/dragging.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
 import { cleanText } from "./clipboard.ts";
 import { piecesOfDriveCard } from "./driveCards.ts";
 import type { useAttachments } from "./useAttachments.ts";
@@ -8,41 +11,43 @@ import type { InsertSoon } from "./useInsertions.ts";
 import { piecesOfWhole } from "./wholeMessages.ts";
 
 /** Dropped on something else than the text box, which may not exist yet. */
-const waiting = shallowRef<Dropped>();
+const waiting = shallowRef<{ dropped: Dropped; into?: ConversationId }>();
 
-/** For things dropped on a conversation or its messages. They are inserted as soon as the conversation is open. */
-export function handToTextBox(dropped: Dropped): void {
-  waiting.value = dropped;
+/**
+ * For things dropped on a conversation or its messages. If another one is open by now, they are added to the draft.
+ * `into`: the open conversation if left out.
+ */
+export function handToTextBox(dropped: Dropped, into?: ConversationId): void {
+  waiting.value = { dropped, into };
 }
 
 /** Inserts what was dropped: a message of this client, otherwise files, otherwise text. */
-export function useDrops(
-  insertSoon: InsertSoon,
-  { insertFiles }: ReturnType<typeof useAttachments>,
-  focus: () => void,
-) {
-  function take({ draggingId, files, text, hasFaces, driveCard }: Dropped): void {
+export function useDrops(insertSoon: InsertSoon, { readFiles }: ReturnType<typeof useAttachments>, focus: () => void) {
+  const store = useMessage();
+
+  function take({ draggingId, files, text, hasFaces, driveCard }: Dropped, into?: ConversationId): void {
+    const conversation = into ? conversation_cache.peekConv(into) : store.currentConversation;
     if (draggingId) {
       insertSoon(async () => {
         const message = await droppedMessage(draggingId);
         return message ? piecesOfWhole(message) : [];
-      });
+      }, into);
     } else if (driveCard) {
       insertSoon(async () => {
         const pieces = await piecesOfDriveCard(driveCard);
         return pieces.length > 0 ? pieces : piecesOfMarkup(cleanText(text));
-      });
-    } else if (files.length > 0) insertFiles(files, { isQuiet: true });
-    else insertSoon(() => (hasFaces ? piecesOfSpokenText : piecesOfMarkup)(cleanText(text)));
+      }, into);
+    } else if (files.length > 0) insertSoon(() => readFiles(files, conversation, { isQuiet: true }), into);
+    else insertSoon(() => (hasFaces ? piecesOfSpokenText : piecesOfMarkup)(cleanText(text)), into);
   }
 
   watch(
     waiting,
-    (dropped) => {
-      if (!dropped) return;
+    (given) => {
+      if (!given) return;
       waiting.value = undefined;
-      take(dropped);
-      focus();
+      take(given.dropped, given.into);
+      if (!given.into || given.into === store.currentConversationId) focus();
     },
     { immediate: true, flush: "post" },
   );

@@ -1,3 +1,4 @@
+import type { Range } from "quill/core";
 import { onScopeDispose } from "vue";
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { toast } from "../../../lib/appHelper.ts";
@@ -12,8 +13,8 @@ import type { Box } from "./box.ts";
 export type InsertSoon = (read: () => Piece[] | Promise<Piece[]>, into?: ConversationId) => Promise<void>;
 
 /**
- * Inserts pieces that take time to prepare. They are inserted in the order of the requests, and only into the
- * conversation for which they were requested.
+ * Inserts pieces that take time to prepare. They are inserted in the order of the requests, where the cursor was then,
+ * and only into the conversation for which they were requested.
  */
 export function useInsertions(box: () => Box | undefined, conversationId: () => ConversationId) {
   const store = useMessage();
@@ -27,24 +28,26 @@ export function useInsertions(box: () => Box | undefined, conversationId: () => 
 
   const insertSoon: InsertSoon = (read, id = conversationId()) => {
     const writer = user.currUserInfo.userId;
+    const place = conversationId() === id ? box()?.holdPlace() : undefined;
     waiting += 1;
     last = last.then(async () => {
       try {
         const pieces = await read();
         await new Promise<void>((resolve) => (box()?.whenAtRest ?? queueMicrotask)(resolve));
-        if (pieces.length > 0 && user.currUserInfo.userId === writer) put(id, pieces);
+        if (pieces.length > 0 && user.currUserInfo.userId === writer) put(id, pieces, place);
       } catch (cause) {
         error(`[editor] ${cause instanceof Error ? cause.message : cause}`);
         toast(t("添加失败"));
       }
+      if (place) box()?.release(place);
       waiting -= 1;
     });
     return last;
   };
 
-  function put(id: ConversationId, pieces: Piece[]): void {
+  function put(id: ConversationId, pieces: Piece[], place?: Range): void {
     const open = !isGone && conversationId() === id && box();
-    if (open) open.insert(pieces);
+    if (open) open.insert(pieces, place);
     else {
       const draft = store.readDraft(id);
       store.updateConversationDraft(id, { ...draft, content: joined(draft.content, pieces) });

@@ -33,7 +33,7 @@ export function useScreenshots(
     if (!screenshot) return;
     if (!isInSight()) return;
     focus();
-    if (screenshot.isForChat) insertPaths([screenshot.path], "", conversation);
+    if (screenshot.isForChat) insertPaths([screenshot.path], conversation);
   }
   setTaker(() => take());
   onScopeDispose(() => setTaker(undefined));

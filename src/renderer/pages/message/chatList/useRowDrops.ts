@@ -31,7 +31,9 @@ export function useRowDrops() {
   async function dropped(event: DragEvent): Promise<void> {
     const [id, given] = [litId.value, readDrop(event)];
     litId.value = undefined;
-    if (id && (await openConversation(id))) handToTextBox(given);
+    if (!id) return;
+    await openConversation(id);
+    handToTextBox(given, id);
   }
 
   return { litId, zone: { dragenter: over, dragover: over, dragleave: left, drop: dropped } };
