@@ -33,6 +33,21 @@ test("a copy counts once, when all of it is there", () => {
   expect(looks()).toBe(0);
 });
 
+test("a copy that colleagues already work in counts once too, however much they write", () => {
+  renameSync(`${file}.away`, file);
+  const colleagues = openOrganisation(file);
+  const write = () => {
+    colleagues.commit((change) => change.run`INSERT INTO events (kind, event) VALUES ('clockMoved', '{}')`);
+    colleagues.emptyLog();
+  };
+  const found = Array.from({ length: 8 }, () => {
+    write();
+    return look();
+  });
+  colleagues.close();
+  expect(found.filter(Boolean)).toHaveLength(1);
+});
+
 test("the file of another organisation takes nobody's place", () => {
   openOrganisation(file).close();
   expect(looks()).toBe(0);

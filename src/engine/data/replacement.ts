@@ -32,7 +32,9 @@ export function isOpenAnywhere(file: string): boolean {
 
 function stateOf(file: string): string {
   const found = statSync(file, { bigint: true, throwIfNoEntry: false });
-  return found ? [found.ino, found.size, found.mtimeNs].join() : "";
+  if (!found) return "";
+  // Clients that work in the copy already change it again and again.
+  return isOpenAnywhere(file) ? String(found.ino) : [found.ino, found.size, found.mtimeNs].join();
 }
 
 /**
