@@ -1,10 +1,13 @@
 import { createServer, type RequestListener } from "node:http";
 import { expect, onTestFinished, test, vi } from "vitest";
+import type { UserId } from "../../bridge/ids.ts";
 import { openForReading } from "../data/database.ts";
+import { openOrganisation } from "../data/organisation.ts";
 import { policy } from "../profile/policies.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 import { SITES, type SiteName, siteNames } from "./addresses.ts";
 import { introduce } from "./neighbours.ts";
+import { letIn, visitorWith } from "./signIns.ts";
 
 async function begin() {
   const organisation = createOrganisation();
@@ -77,6 +80,21 @@ test("somebody who only says whose sites they serve is left alone, even at a sin
   expect(data.url).toBe(`http://${SITES.drive.address}:${new URL(address).port}/`);
   leave();
   await vi.waitFor(async () => expect(await textAt(former)).toContain("登录"), { timeout: 5000 });
+});
+
+test("whoever has taken the port of a site cannot use what its visitors have sent there", async () => {
+  const { organisation, client, occupy } = await begin();
+  const store = openOrganisation(organisation.file);
+  onTestFinished(() => store.close());
+  const visitor = { person: "20000001" as UserId, session: "" };
+  const [taken, other] = [SITES.drive.address, SITES.news.address];
+  const [stolen, safe] = [taken, other].map((host) => letIn(store, "visit", host, visitor)) as [string, string];
+  await occupy(["drive"], (_, response) => response.end());
+
+  await addressFrom(client);
+
+  expect(visitorWith(store, "visit", taken, stolen)).toBeUndefined();
+  expect(visitorWith(store, "visit", other, safe)).toEqual(visitor);
 });
 
 test("a client that is suspended gets next to none of the requests", async () => {

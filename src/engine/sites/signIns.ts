@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { UserId } from "../../bridge/ids.ts";
-import type { Reader } from "../data/database.ts";
+import type { Reader, Writer } from "../data/database.ts";
 import type { Organisation } from "../data/organisation.ts";
 import type { TimedWork } from "../timekeeping.ts";
 import { SITES } from "./addresses.ts";
@@ -93,6 +93,11 @@ export function visitEnds(organisation: Organisation, host: string, { person, se
     (change) => change.run`
       DELETE FROM web_sign_ins WHERE kind = 'visit' AND host = ${host} AND person = ${person} AND session = ${session}`,
   );
+}
+
+/** For a site whose address somebody else has taken: they may have been sent the secrets of its visitors. */
+export function endAllVisits(change: Writer, host: string): void {
+  change.run`DELETE FROM web_sign_ins WHERE host = ${host}`;
 }
 
 const fingerprintOf = (secrets: readonly string[]) =>
