@@ -206,7 +206,7 @@ test("however late the answers come, path, list and the place of saving agree; w
     await late(delayMs);
     await hop(folders[at % folders.length]!);
     // Each quick answer is shown, while those to earlier clicks are still on their way.
-    if (delayMs === 0) await saving.getByText("加载中...").waitFor({ state: "hidden" });
+    if (delayMs === 0) await saving.getByText("加载中...").waitFor({ state: "detached" });
   }
   await late(1000);
   // This answer arrives after all others.
@@ -242,7 +242,7 @@ test("however late the answers come, path, list and the place of saving agree; w
   await rowsOf(saving).first().dblclick();
   await rowsOf(saving).filter({ hasText: "甲" }).dblclick();
   await rowsOf(saving).filter({ hasText: "甲.txt" }).waitFor();
-  await late(500);
+  await late(2000); // enough for a busy machine to press both buttons
   await button(saving, "我的空间").click();
   await button(saving, "保存").click();
   await button(saving, "取消").click();
