@@ -21,8 +21,7 @@ import { eventually } from "./eventually.ts";
 import { onlyPageIn } from "./foreignPages.ts";
 import { choose, menuOf, tab } from "./frame.ts";
 import { press } from "./input.ts";
-import { conversationsShow, startAs } from "./signIn.ts";
-import { colleagueOf } from "./situations.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
 import { textIn } from "./writing.ts";
 
 const FILE = "割接清单.txt";
@@ -35,9 +34,7 @@ interface Begun {
 }
 
 async function withDrive(): Promise<Begun> {
-  const { app, page } = await startAs("linxiaoyu");
-  onTestFinished(async () => void (await app.quit()));
-  await conversationsShow(page);
+  const { app, page } = await signedIn();
   await tab(page, "Cabora").waitFor();
   const stored = openOrganisation(organisationIn(app.dataDir));
   onTestFinished(() => stored.close());
@@ -383,7 +380,7 @@ test("the right file is saved wherever its message is listed, though its id is n
   await manager.getByRole("combobox", { name: "搜索" }).fill(names[0]!);
   await manager.keyboard.press("Enter");
   await rowsOf(manager).filter({ hasText: names[0] }).first().click();
-  await save(manager, manager.getByRole("button", { name: names[0] }).last());
+  await save(manager, manager.getByRole("log").getByRole("button", { name: names[0] }));
   const saved = stored.rows<{ name: string }>`
     SELECT files.name FROM drive_items JOIN files ON files.id = file WHERE parent = ${OWN} ORDER BY created, drive_items.name DESC`;
   expect(saved.map(({ name }) => name).sort()).toEqual(["一.txt", "一.txt", "二.txt"]);
