@@ -122,8 +122,7 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
 
   const more = { transaction, setPatient, settle, emptyLog, close: () => close(connection) };
   const database = { ...all, ...more };
-  const isUnmarked = lastMark() === 0;
-  if (isUnmarked || versionOf(database) !== versions.length) {
+  if (lastMark() === 0 || versionOf(database) !== versions.length) {
     change(() => {
       // Another client may have been quicker.
       const present = versionOf(database);
@@ -133,9 +132,9 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
       for (const version of missing) fillOf(version)?.(database);
       exec(`PRAGMA user_version = ${versions.length}`);
     }, true);
+    // A log that begins with this would fit the backup that was made just before, and any file that has no mark yet.
+    emptyLog();
   }
-  // The first mark could continue any file without one, such as an older backup. So no log begins with it for long.
-  if (isUnmarked) emptyLog();
   return database;
 }
 

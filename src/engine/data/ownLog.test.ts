@@ -112,6 +112,20 @@ test("a backup from before files had marks stays as it is after a crash of the f
   expect(rowsIn(file)).toBe(50);
 });
 
+test("a backup from just before an update leads back to that state after a crash", () => {
+  use(file, () => {});
+  const before = new DatabaseSync(file);
+  before.exec(`VACUUM INTO '${join(folder, "before.db")}'`);
+  before.close();
+  const updated = open(file, "CREATE TABLE one (a)", "CREATE TABLE two (a)");
+  say(updated, 300, 320);
+  copyFileSync(`${file}-wal`, join(folder, "left"));
+  updated.close();
+  renameSync(join(folder, "before.db"), file);
+  renameSync(join(folder, "left"), `${file}-wal`);
+  expect(rowsIn(file)).toBe(300);
+});
+
 test.each([0, 10])("a copy with rearranged pages, made %i rows after the log began, is not given that log", (rows) => {
   const [copy, log] = [join(folder, "copy.db"), join(folder, "log")];
   use(file, (database) => {
@@ -126,6 +140,22 @@ test.each([0, 10])("a copy with rearranged pages, made %i rows after the log beg
   renameSync(copy, file);
   renameSync(log, `${file}-wal`);
   expect(rowsIn(file)).toBe(300 + rows);
+});
+
+test("a log that was set aside stays there when chance gives a grown file the mark that it continues", () => {
+  const alone = join(folder, "alone.db");
+  copyFileSync(file, alone);
+  const markOf = (path: string, set = "") => {
+    const other = new DatabaseSync(path);
+    const { application_id } = other.prepare(`PRAGMA application_id${set}`).get() ?? {};
+    other.close();
+    return Number(application_id);
+  };
+  const continued = markOf(alone);
+  renameSync(backup, file);
+  use(file, (database) => say(database, 100, 500));
+  markOf(file, ` = ${continued & 0xffff}`);
+  expect(rowsIn(file)).toBe(500);
 });
 
 test("a link leads to the file and its log", () => {

@@ -30,8 +30,11 @@ interface State {
   mark: Mark;
   /** Increases with each change of the tables, and when somebody makes a copy in which all pages are rearranged. */
   schema: number;
+  /** Never fewer than before, except after such a copy. So a log that was set aside cannot fit a file that has grown. */
+  pages: number;
 }
 
+const PAGES_AT = 28;
 const SCHEMA_AT = 40;
 const MARK_AT = 68;
 
@@ -101,7 +104,7 @@ function stateOf(file: string): State | undefined {
     // Read by SQLite, because closing the file in any other way would end the locks that this process has on it.
     alone = new DatabaseSync(address, { readOnly: true });
     const read = (name: string) => Number(alone?.prepare(`PRAGMA ${name}`).get()?.[name]);
-    return { mark: read("application_id"), schema: read("schema_version") };
+    return { mark: read("application_id"), schema: read("schema_version"), pages: read("page_count") };
   } catch (error) {
     if (troubleOf(error) === "damaged") return undefined;
     throw error;
@@ -116,9 +119,10 @@ function stateOf(file: string): State | undefined {
  */
 function continues(log: string, last: State): boolean {
   let isFirst = true;
-  for (const { mark, schema } of statesIn(log)) {
+  for (const { mark, schema, pages } of statesIn(log)) {
     if (mark === last.mark && schema === last.schema) return true;
-    if (isFirst && (mark === last.mark || follows(mark, last.mark)) && schema >= last.schema) return true;
+    const isLater = schema === last.schema ? pages >= last.pages : schema > last.schema;
+    if (isFirst && (mark === last.mark || follows(mark, last.mark)) && isLater) return true;
     isFirst = false;
   }
   return isFirst;
@@ -140,7 +144,11 @@ function* statesIn(log: string): Generator<State> {
     for (let at = LOG_HEADER_BYTES; isThere(at); at += frameBytes) {
       if (frame.readUInt32BE(0) !== 1) continue;
       const page = frame.subarray(FRAME_HEADER_BYTES);
-      yield { mark: page.readInt32BE(MARK_AT), schema: page.readUInt32BE(SCHEMA_AT) };
+      yield {
+        mark: page.readInt32BE(MARK_AT),
+        schema: page.readUInt32BE(SCHEMA_AT),
+        pages: page.readUInt32BE(PAGES_AT),
+      };
     }
   } finally {
     closeSync(opened);
