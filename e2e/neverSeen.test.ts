@@ -7,6 +7,7 @@ import { startApp } from "./app.ts";
 import { createGroup, field, LIN, listOf, messages, openChat, recordOf } from "./chatting.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { choose } from "./frame.ts";
 import { movePointer, press } from "./input.ts";
 import { conversationsShow } from "./signIn.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
@@ -158,4 +159,30 @@ test("with nobody at the machine nothing is seen, and all of it is found afterwa
   await guide(page, "有人@我").waitFor();
   await guide(page, "20条新信息").click();
   await comesIntoSight(page, ids[0]!);
+});
+
+test("a chat that was marked as unread by hand has nothing new; a call that was passed over can be marked as read", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const [group, other] = [await createGroup(chen, "割接"), await createGroup(chen, "值班")];
+  const toggle = async (name: string) => {
+    await rowOf(page, group).click({ button: "right" });
+    await choose(app, name);
+  };
+  await talk(chen, group, 20, 3);
+  await openChat(page, group);
+  await eventually(async () => expect((await recordOf(page, group)).unreadCount).toBe(0));
+  await openChat(page, other);
+  const mark = rowOf(page, group).getByText("[有人@我]");
+  await mark.waitFor();
+  await toggle("标为已读");
+  await mark.waitFor({ state: "detached" });
+
+  await toggle("标为未读");
+  await numberAt(page, group).waitFor();
+  await openChat(page, group);
+  await numberAt(page, group).waitFor({ state: "detached" });
+  await messages(page).last().waitFor();
+  await sleep(700);
+  expect(await guide(page, /条新信息/).count()).toBe(0);
 });

@@ -22,8 +22,8 @@ export interface ConversationRecord {
   isHiddenApp: boolean;
   modifyTime: number;
   unreadCount: number;
-  /** Absent when everything is read. */
-  firstUnreadId?: MessageId;
+  /** Empty when everything is read, also if the person has marked the conversation as unread. */
+  firstUnreadId?: MessageId | "";
   /** How many messages were never seen although newer ones were. `unreadCount` has those that came after these. */
   missedCount?: number;
   /** The first of them, if there are any. */

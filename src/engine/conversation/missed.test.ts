@@ -36,7 +36,7 @@ async function state() {
   const asked = { filterType: "ids" as const, conversationIds: [conversationId] };
   const [record] = (await lin.ask("conversation/getConversations", asked)).data.conversations;
   const { unreadCount, missedCount = 0, firstMissedId, firstUnreadId, mentionIds, receiptIds = [] } = record!;
-  const firstId = firstMissedId ?? firstUnreadId;
+  const firstId = firstMissedId ?? (firstUnreadId || undefined);
   const places = (some: readonly MessageId[]) => some.map((id) => ids.indexOf(id) + 1);
   return {
     number: unreadCount,

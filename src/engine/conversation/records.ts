@@ -232,7 +232,7 @@ function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRec
     isHiddenApp: seat.isHiddenApp === 1,
     modifyTime: Math.max(seat.lastTime ?? 0, seat.touched),
     unreadCount: Math.max(unreadCount, seat.isMarkedUnread),
-    ...(firstUnreadId && { firstUnreadId }),
+    firstUnreadId: firstUnreadId ?? "",
     missedCount,
     ...(firstMissedId && { firstMissedId }),
     markUnRead: seat.isMarkedUnread === 1,

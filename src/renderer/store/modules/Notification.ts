@@ -136,8 +136,8 @@ async function isSmallWindowInUse(): Promise<boolean> {
 
 /** Whether the message is newer than all that were seen. The next ones may have come already. */
 function isUnread({ messageId }: PageMessage, conversation: Conversation | undefined): boolean {
-  const { unreadCount = 0, firstUnreadId = messageId } = conversation ?? {};
-  return unreadCount > 0 && bigIntMoreThanOther(messageId, firstUnreadId) !== -1;
+  const { firstUnreadId } = conversation ?? {};
+  return Boolean(firstUnreadId) && bigIntMoreThanOther(messageId, firstUnreadId!) !== -1;
 }
 
 async function newestUnread(id: ConversationId): Promise<[PageMessage, Conversation] | undefined> {

@@ -41,7 +41,10 @@ const NEVER_UNREAD: (ConversationType | undefined)[] = [
 
 /** The menu of a conversation in the list. */
 export async function rowMenu(conversation: ConversationRecord, helpers: LeavingHelpers): Promise<Item[]> {
-  const { conversationId, isStickied, isCollect, isBlocked, unreadCount } = conversation;
+  const { conversationId, isStickied, isCollect, isBlocked } = conversation;
+  const { unreadCount, mentionIds = [], receiptIds = [] } = conversation;
+  // Who calls stays marked after newer messages were seen.
+  const isMarked = unreadCount > 0 || mentionIds.length > 0 || receiptIds.length > 0;
   const store = useMessage();
   const userId = useUser().currUserInfo.userId!;
   const kind = conversationKind(conversation);
@@ -57,9 +60,9 @@ export async function rowMenu(conversation: ConversationRecord, helpers: Leaving
   const groups: (Item | false)[][] = [
     [
       canBeUnread && {
-        label: unreadCount > 0 ? t("标为已读") : t("标为未读"),
+        label: isMarked ? t("标为已读") : t("标为未读"),
         click: () =>
-          unreadCount > 0
+          isMarked
             ? ipcClearConversationUnreadCountByConversationId(conversationId)
             : explain(ipcMarkUnReadByConversationId(conversationId)),
       },

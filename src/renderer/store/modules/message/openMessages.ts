@@ -26,9 +26,10 @@ export interface News {
 
 const NO_NEWS: News = { count: 0, unreadCount: 0 };
 
-function newsIn({ unreadCount, missedCount = 0, ...record }: ConversationRecord): News {
-  // The first ones of earlier times stay in the record.
-  const firstUnreadId = unreadCount > 0 ? record.firstUnreadId : undefined;
+function newsIn({ missedCount = 0, ...record }: ConversationRecord): News {
+  // A conversation that was marked as unread by hand has a number, but nothing new.
+  const firstUnreadId = record.firstUnreadId || undefined;
+  const unreadCount = firstUnreadId ? record.unreadCount : 0;
   const firstId = missedCount > 0 ? record.firstMissedId : firstUnreadId;
   return { count: unreadCount + missedCount, unreadCount, firstUnreadId, firstId };
 }
