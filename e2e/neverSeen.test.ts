@@ -81,8 +81,10 @@ test("after two absences, other chats and a restart the guides lead to the first
   await openChat(again, other);
   await openChat(again, group);
   const call = guide(again, "有人@我");
-  if (await call.isVisible()) await call.click();
-  await comesIntoSight(again, first[11]!);
+  await eventually(async () => {
+    if (await call.isVisible()) await call.click({ timeout: 1000 });
+    expect(await isInSight(again, first[11]!)).toBe(true);
+  });
   await call.waitFor({ state: "detached" });
   await rowOf(again, group).getByText("[有人@我]").waitFor({ state: "detached" });
 });
@@ -129,9 +131,9 @@ test("chats that are only passed by key or by a wrong click keep their numbers",
   await field(page).and(page.locator(":focus")).waitFor();
   for (let step = 1; step < groups.length; step++) {
     await press("ArrowDown");
-    await sleep(120);
+    await page.locator(`[id="${groups[step]}"][aria-selected=true]`).waitFor();
+    await field(page).and(page.locator(":focus")).waitFor();
   }
-  await page.locator(`[id="${groups.at(-1)}"][aria-selected=true]`).waitFor();
   await eventually(async () => expect((await recordOf(page, groups.at(-1)!)).unreadCount).toBe(0));
   for (const passed of groups.slice(1, -1)) {
     expect([(await recordOf(page, passed)).unreadCount, await numberAt(page, passed).innerText()]).toEqual([2, "2"]);

@@ -320,7 +320,7 @@ test("an owner who leaves is followed by the earliest administrator", async () =
   expect(await read(chen, id)).toMatchObject({ creatorId: ZHOU, count: 3 });
 });
 
-test("an invitation is counted for managers alone, and settled once", async () => {
+test("an invitation is counted for managers alone until they have seen it, and settled once", async () => {
   const id = await createGroup();
   await lin.ask("conversation/openConversationAddMemberConfir", { conversationId: id, isOpenConfirm: true });
   expect((await chen.ask("conversation/addConversationMembers", { conversationId: id, userIds: [XU] })).code).not.toBe(
@@ -332,6 +332,8 @@ test("an invitation is counted for managers alone, and settled once", async () =
   await lin.news();
   const record = lin.heard("message/receiveEnd").at(-1)!.messages[0]!;
   if (!("ticket" in record)) throw new Error("No invitation");
+  await lin.ask("conversation/clearConversationUnreadCount", { conversationId: id, seenIds: [record.messageId] });
+  expect((await read(lin, id)).inviteMsgCount).toBe(0);
   const { serverId, ticket } = record;
   const allow = (newMemberIds: UserId[], client = lin) =>
     client.ask("conversation/allowAddMembers", { conversationId: id, requestId: CHEN, newMemberIds, serverId, ticket });

@@ -76,8 +76,10 @@ export function noteSeen(change: Writer, place: Place, ids: readonly MessageId[]
   const answered = change.rows`
     DELETE FROM missed_calls WHERE person = ${me} AND room = ${room}
       AND message IN (SELECT value FROM json_each(${JSON.stringify(seen)})) RETURNING message`;
-  if (isNews) change.run`UPDATE seats SET read_to = ${newest} WHERE person = ${me} AND room = ${room}`;
-  return isNews || answered.length > 0 || left?.first !== known?.first || left?.until !== known?.until;
+  const isNewest = change.row`
+    UPDATE seats SET read_to = max(read_to, ${newest}), marks_seen_to = max(marks_seen_to, ${newest})
+    WHERE person = ${me} AND room = ${room} AND min(read_to, marks_seen_to) < ${newest} RETURNING room`;
+  return isNewest !== undefined || answered.length > 0 || left?.first !== known?.first || left?.until !== known?.until;
 }
 
 /** Adds what has come after the newest seen message, and lies before those that are seen now. */
