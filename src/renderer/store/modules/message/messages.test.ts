@@ -146,7 +146,7 @@ test.each([
   [12, 17],
   [100, 45],
 ])("with %i unread messages one question brings %i", async (unreadCount, count) => {
-  const firstUnreadId = unreadCount > 0 ? ("1" as MessageId) : "";
+  const firstUnreadId: MessageId | "" = unreadCount > 0 ? ("1" as MessageId) : "";
   const conversation = { ...useMessage().getConversationById(group)!, unreadCount, firstUnreadId };
   hear([{ eventName: "conversation/update", eventData: { conversations: [conversation] } }]);
   expect(await open()).toBe(true);
