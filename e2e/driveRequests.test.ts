@@ -149,7 +149,7 @@ test("chats are chosen by keys alone, and a dialog that lies over the small wind
   await search.press("Enter");
   await (await dialogPage(app)).getByRole("button", { name: "取消" }).press("Enter");
   await search.and(selector.locator(":focus")).waitFor();
-  await search.press("Escape");
+  expect(await search.inputValue()).toBe("");
   await pressLast(selector, "Enter");
   await eventually(async () =>
     expect(await callsOf(page, "cabora/kelvo_showForwardDialogForNotaros")).toEqual([
