@@ -125,7 +125,11 @@ test("chats that are only passed by key or by a wrong click keep their numbers",
   const groups: ConversationId[] = [];
   for (const name of ["一", "二", "三", "四", "五"]) groups.unshift(await createGroup(chen, name));
   for (const group of groups.toReversed()) await talk(chen, group, 2);
-  await rowOf(page, groups[0]!).waitFor();
+  for (const group of groups) await numberAt(page, group).getByText("2", { exact: true }).waitFor();
+  // Chats with messages of the same second may stand in any order.
+  const heights = new Map<ConversationId, number>();
+  for (const group of groups) heights.set(group, (await rowOf(page, group).boundingBox())!.y);
+  groups.sort((one, other) => heights.get(one)! - heights.get(other)!);
   await openChat(page, groups[0]!);
   await numberAt(page, groups[0]!).waitFor({ state: "detached" });
   await field(page).and(page.locator(":focus")).waitFor();
