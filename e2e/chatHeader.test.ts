@@ -8,7 +8,7 @@ import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
-import { rowOf } from "./writing.ts";
+import { boxOf, rowOf, textIn } from "./writing.ts";
 
 const WU = "20000057" as UserId;
 
@@ -24,6 +24,9 @@ test("beside a colleague's name stands whether they are there and where they wor
     await header.getByText(text, { exact: true }).click({ button: "right" });
     await choose(app, "复制");
     await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toBe(text));
+    await page.keyboard.press("Control+v");
+    await eventually(async () => expect(await textIn(page)).toBe(text));
+    await boxOf(page).fill("");
   }
   await header.getByRole("button", { name: "信息化部" }).click();
   await page.getByRole("treeitem", { name: "信息化部", selected: true }).waitFor();

@@ -35,10 +35,12 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
     clearTimeout(timer);
   }
 
-  function mousePressed({ target }: MouseEvent): void {
+  function mousePressed({ target, button }: MouseEvent): void {
     forget();
     opener = undefined;
-    clicked = target instanceof Element ? target.closest<HTMLElement>([MESSAGES, MEMBERS, BUTTONS].join()) : null;
+    // The menu of a name copies it, for which it has to stay selected.
+    const places = button === 0 ? [MESSAGES, MEMBERS, BUTTONS] : [MESSAGES, MEMBERS];
+    clicked = target instanceof Element ? target.closest<HTMLElement>(places.join()) : null;
   }
 
   /** Selected text, dialogs and buttons keep the focus. */
@@ -106,11 +108,12 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
     if (lender && isTextBox(event.target)) handBack(event, lender, new MouseEvent(event.type, event));
   }
 
-  /** For somebody who has reached the messages by keys, or has selected text in them. */
+  /** For somebody who has reached the messages by keys, or has selected text in them or above them. */
   function pressedElsewhere(event: KeyboardEvent): void {
     if (event.defaultPrevented || !writes(event) || !isInSight()) return;
     const { target } = event;
-    const isFree = target === document.body || (target instanceof Element && target.closest(MESSAGES) !== null);
+    const isFree =
+      target === document.body || (target instanceof Element && target.closest([MESSAGES, BUTTONS].join()) !== null);
     // The browser writes the letter into the element that has the focus after this event.
     if (isFree && !(target as Element).matches("input, textarea, [contenteditable]")) focus();
   }
