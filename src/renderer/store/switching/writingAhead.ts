@@ -1,4 +1,4 @@
-import { nextTick } from "vue";
+import { nextTick, watch } from "vue";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { hiddenEditor } from "../../lib/conversation/rules.ts";
 import { Event } from "../../lib/event.ts";
@@ -174,9 +174,14 @@ function arrive(wish: Wish): void {
   else current = undefined; // somebody moves through a list by keys, and the text box does not ask for them
 }
 
-/** A notification or link has opened the conversation while the person writes in a dialog, which keeps the focus. */
+/**
+ * A notification or link has opened the conversation while the person writes in a dialog, which keeps the focus until it
+ * closes.
+ */
 function returnToDialog(wish: Wish): void {
+  const taker = take;
   const written = end(wish);
+  take = taker;
   if (written && document.activeElement === cameFrom) document.execCommand("insertText", false, written);
 }
 
@@ -203,6 +208,9 @@ function handOver(): void {
   deposit(wish);
   if (hasKeys) taker(rest);
 }
+
+// A closed dialog returns the focus to what had it before the conversation was opened.
+watch(topDialog, (dialog) => dialog || current || handOver(), { flush: "post" });
 
 /** Where there is no text box, the messages of the conversation or the rows of the folder get the keys. */
 function turnToSheet(wish: Wish): void {
