@@ -14,6 +14,7 @@ import {
   listOf,
   messages,
   openChat,
+  recordOf,
   say,
   sayMany,
   TOGETHER,
@@ -59,6 +60,8 @@ test("reading older messages is not disturbed by new ones: they are counted, and
   await openChat(lin, TOGETHER);
   await messages(lin).getByText("旧 30", { exact: true }).waitFor();
   expect(await distanceToEnd(lin)).toBeLessThanOrEqual(1);
+  // Whoever scrolls up sooner has not seen the newest ones, which are then counted too.
+  await eventually(async () => expect((await recordOf(lin, TOGETHER)).unreadCount).toBe(0));
 
   await listOf(lin).evaluate((view) => view.scrollTo(0, view.scrollHeight - view.clientHeight - 700));
   await sleep(300); // waits until scrolling has ended
