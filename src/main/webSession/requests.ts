@@ -24,6 +24,7 @@ interface Surroundings {
 
 /** Decides what happens to the requests of web pages: they are allowed, changed, redirected or refused. */
 export function createJudge({ invoke, tickets, setCookies, openOutside, log }: Surroundings) {
+  /** Addresses of the organisation's own sites are kept with a placeholder for their host and port. */
   async function realAddress(url: string): Promise<string> {
     if (!url.includes(SERVER_PLACEHOLDER)) return url;
     return (await invoke("profile/replaceAdminIpOrDomain", { url })).data.url;
@@ -90,5 +91,5 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, log }: S
     return { kind: "goOn", headers: changed };
   }
 
-  return { judge, isOwnSite };
+  return { judge, isOwnSite, realAddress };
 }

@@ -206,6 +206,15 @@ test("the organisation's sites use camera and place, others when the person agre
   expect(ask).toHaveBeenCalledTimes(7);
 });
 
+test.each([
+  ["http://server.invalid/", true],
+  ["https://app.example/", false],
+])("of the organisation's servers only those with an application are trusted: %s", async (homeUrl, isTrusted) => {
+  const apps = { code: 0, data: { groupAppMap: { 1: [{ homeUrl }] } } };
+  const { judges } = start({ "workbench/getWorkbenchApps": () => apps });
+  expect(await judges.mayUse({ window, view: 1, origin: OWN, permissions: ["notifications"] })).toBe(isTrusted);
+});
+
 test("a page asks when it is in sight, one question after the other, and not after it was left", async () => {
   const { judges, ask, session } = start();
   const mayUse = (origin: string) => judges.mayUse({ window, view: 1, origin, permissions: ["camera"] });

@@ -23,14 +23,17 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
   const tickets = new Tickets(invoke);
   bridge.heed("workbench/replaceUrl", ({ userId }, answer) => tickets.keep(userId, answer));
 
-  const judges = createJudge({ invoke, tickets, setCookies: session.setCookies, openOutside: openExternal, log });
+  const { realAddress, ...judges } = createJudge({
+    ...{ invoke, tickets, setCookies: session.setCookies, openOutside: openExternal, log },
+  });
   const permissions = createPagePermissions({
     ...{ ask, inSight: session.inSight },
     async isTrusted(origin) {
       if (tickets.isOwn(origin)) return true;
       const { code, data } = await invoke("workbench/getWorkbenchApps");
       const apps = code === 0 ? Object.values(data.groupAppMap).flat() : [];
-      return apps.some(({ homeUrl }) => URL.parse(homeUrl)?.origin === origin);
+      const homes = await Promise.all(apps.map(({ homeUrl }) => realAddress(homeUrl)));
+      return homes.some((home) => URL.parse(home)?.origin === origin);
     },
   });
 
