@@ -6,9 +6,10 @@ import { open, pageOf } from "./childWindows.ts";
 import { eventually } from "./eventually.ts";
 import { dialogPage } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
+import { clickIn } from "./tabPages.ts";
 import { talkingSite } from "./talkingSite.ts";
 
-/** Opens a page of a foreign site in its own window. */
+/** Opens a page of a foreign site in its own window. It may do little before somebody has clicked in it. */
 async function openPage() {
   const shop = await talkingSite({ "/": " " });
   const situation = await signedIn();
@@ -16,7 +17,9 @@ async function openPage() {
   await open(situation.page, "showBrowserWin", { params: { browserWinData: { tag } } });
   const call = (name: string, params: object) =>
     shop.run("/", `call(${JSON.stringify(name)}, ${JSON.stringify(params)})`);
-  return { ...situation, shop, call, window: await eventually(() => pageOf(situation.app, "Page")) };
+  const window = await eventually(() => pageOf(situation.app, "Page"));
+  await clickIn(window, shop, "/", "Page");
+  return { ...situation, shop, call, window };
 }
 
 const answer = (window: Page, name: string) =>

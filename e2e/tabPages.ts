@@ -1,6 +1,6 @@
-/** Web pages in tabs of the workbench, used with the display's own pointer. */
+/** Web pages in the client, used with the display's own pointer. */
 import type { Page } from "playwright-core";
-import { listWindows } from "./desktop.ts";
+import { theWindow } from "./childWindows.ts";
 import { tab } from "./frame.ts";
 import { click } from "./input.ts";
 import type { TalkingSite } from "./talkingSite.ts";
@@ -17,12 +17,13 @@ export async function show(page: Page, url: string): Promise<void> {
 }
 
 /**
- * Clicks into the page in the tab, which then has the keyboard focus. It takes no clicks before it has been painted.
+ * Clicks into the web page that the window shows, which then has the keyboard focus. It takes no clicks before it has
+ * been painted.
  */
-export async function clickIn(page: Page, site: TalkingSite, path: string): Promise<void> {
+export async function clickIn(page: Page, site: TalkingSite, path: string, title = "Kelvo"): Promise<void> {
   await site.run(path, "new Promise((seen) => requestAnimationFrame(() => setTimeout(seen, 50)))");
   const place = (await page.locator(".web-view:not(.hidden)").boundingBox())!;
-  const { bounds } = (await listWindows()).find(({ title }) => title === "Kelvo")!;
+  const { bounds } = await theWindow(title);
   await site.run(
     path,
     "void (clicked = new Promise((heard) => addEventListener('click', () => heard(), { once: true })))",
