@@ -30,14 +30,15 @@ function isAbove(id: MessageId, shown: MessageId): boolean {
 }
 
 /**
- * Where the messages begin that were never seen, with a button that leads there. It is hidden once that message is in
- * sight.
+ * Where the messages begin that were never seen, with a button that leads there. It is hidden while that message is in
+ * sight, and gone once it was seen: whoever has only passed it still finds the way back.
  */
 export function useBeginning({ opening, visible, wasSeen, isAtEnd, leadTo }: Reading) {
   const store = useMessage();
   const news = shallowRef<News>();
-  /** The first new message has not been in sight yet. */
+  /** The first new message was not seen yet, and nobody was led there. */
   const isAhead = ref(false);
+  const isFirstInSight = ref(false);
   /** What is newer than all that was seen, while it lies below those in sight. */
   const below = shallowRef<News>();
   /** The person was led to the first new message, or has found it. */
@@ -77,8 +78,11 @@ export function useBeginning({ opening, visible, wasSeen, isAtEnd, leadTo }: Rea
       arrived = undefined;
     }
     const firstId = news.value?.firstId;
-    isAhead.value &&= !isInSight(firstId);
-    isFound ||= firstId !== undefined && wasSeen(firstId);
+    isFirstInSight.value = isInSight(firstId);
+    if (firstId && wasSeen(firstId)) {
+      isAhead.value = false;
+      isFound = true;
+    }
     const firstBelow = below.value?.firstUnreadId;
     const isBelow = firstBelow && !isAtEnd.value && !isInSight(firstBelow) && !isAbove(firstBelow, top.messageId);
     if (!isBelow) below.value = undefined;
@@ -96,7 +100,8 @@ export function useBeginning({ opening, visible, wasSeen, isAtEnd, leadTo }: Rea
     text: computed(() => {
       // The way down leads there too.
       const isNextBelow = below.value !== undefined && below.value.firstUnreadId === news.value?.firstId;
-      return isAhead.value && news.value && !isNextBelow ? tc("{a}条新信息", news.value.count) : "";
+      const isWanted = isAhead.value && !isFirstInSight.value && !isNextBelow;
+      return isWanted && news.value ? tc("{a}条新信息", news.value.count) : "";
     }),
     isAbove: computed(() => {
       const [top] = visible.value;
@@ -143,7 +148,10 @@ export function useCalls({ visible, wasSeen, find }: Reading, field: "mentionIds
  * The button that leads to messages received while somebody reads older ones, and from there to the end. It gives way
  * to `beginning` while that one leads down.
  */
-export function useDownGuide(reading: Reading, { beginning, below, goOn }: ReturnType<typeof useBeginning>): Guide {
+export function useDownGuide(
+  reading: Reading,
+  { firstNewId, beginning, below, goOn }: ReturnType<typeof useBeginning>,
+): Guide {
   const { isAtEnd, isLedAway, visible, leadTo, leadToNewest } = reading;
   const store = useMessage();
   /** The new messages that have not been visible yet, although they may be listed already. */
@@ -193,7 +201,7 @@ export function useDownGuide(reading: Reading, { beginning, below, goOn }: Retur
         return leadToNewest();
       }
       below.value = undefined;
-      await leadTo(first);
+      await (first === firstNewId.value ? beginning.follow() : leadTo(first));
       if (placeOf(first) >= 0) counted.value = new Set();
     },
   };
