@@ -52,6 +52,15 @@ test("after two absences, other chats and a restart the guides lead to the first
   await guide(page, "30条新信息").waitFor();
   await eventually(async () => expect((await recordOf(page, group)).unreadCount).toBe(0));
 
+  // Whoever only passes the beginning has not seen it.
+  await listOf(page).evaluate(async (view) => {
+    view.scrollTo(0, 0);
+    await new Promise((resolve) => setTimeout(resolve, 250));
+    view.scrollTo(0, view.scrollHeight);
+  });
+  await sleep(300); // until it is known what is in sight
+  await guide(page, "30条新信息").waitFor();
+
   await minimise(page);
   await talk(chen, group, 15);
   await comeBack(page);
