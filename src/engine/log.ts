@@ -1,5 +1,4 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from "node:fs";
-
 import { withoutQuery } from "../common/urlHelper.ts";
 import { placeIn } from "../fileSystem/places.ts";
 

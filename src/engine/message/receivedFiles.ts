@@ -1,6 +1,5 @@
 import { type Stats, statSync } from "node:fs";
 import { readdir, rm, stat } from "node:fs/promises";
-
 import type { MessageCommands } from "../../bridge/commands/message.ts";
 import { placeIn } from "../../fileSystem/places.ts";
 import type { Context, Handlers } from "../context.ts";

@@ -1,7 +1,6 @@
 import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
-
 import type { SettingCommands } from "../../bridge/commands/setting.ts";
 import { fill } from "../../common/texts.ts";
 import { placeIn } from "../../fileSystem/places.ts";

@@ -46,8 +46,7 @@ export async function followDownloads(
 
   devtools.on("Browser.downloadWillBegin", ({ guid, frameId, suggestedFilename: name, url }) => {
     const view = viewOfFrame(frameId);
-    if (!view) return cancel(guid);
-    if (!mayAsk(view)) return cancel(guid);
+    if (!view || !mayAsk(view)) return cancel(guid);
     const waiting = [...downloads.values()].filter((other) => other.view === view && !other.isAsked);
     downloads.set(guid, { view, name, url, isAsked: false, hasArrived: false, toldAt: 0 });
     if (waiting.length < MOST_WAITING) askNext(view);
@@ -67,9 +66,12 @@ export async function followDownloads(
   function askNext(view: View) {
     if (asked.has(view)) return;
     const waiting = [...downloads].filter(([, other]) => other.view === view && !other.isAsked);
-    if (!mayAsk(view)) for (const [guid] of waiting) cancel(guid);
+    if (!mayAsk(view)) {
+      for (const [guid] of waiting) cancel(guid);
+      return;
+    }
     const [guid, next] = waiting[0] ?? [];
-    if (!guid || !next || !mayAsk(view)) return;
+    if (!guid || !next) return;
     next.isAsked = true;
     asked.set(view, guid);
     const site = URL.parse(view.state.url)?.host || URL.parse(next.url)?.host;

@@ -1,5 +1,4 @@
 import { writeFile } from "node:fs/promises";
-
 import { placeIn } from "../../../fileSystem/places.ts";
 
 /** Width of a page's picture in pixels: one and a half times that of the view, for zooming in. */
