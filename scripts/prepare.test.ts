@@ -1,8 +1,11 @@
-import { spawnSync } from "node:child_process";
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { execFile, spawnSync } from "node:child_process";
+import { chmodSync, copyFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
+import { promisify } from "node:util";
 import { afterEach, beforeEach, expect, test } from "vitest";
+
+const run = promisify(execFile);
 
 let bin: string;
 
@@ -82,4 +85,32 @@ test("builds of somebody else in one's own folder are named, with the way to tak
   chmodSync(dist, 0o755);
   expect(status).toBe(1);
   expect(stderr).toMatch(new RegExp(`\\w+ owns dist here,.*sudo chown -R \\w+ "${dist}"\n$`));
+});
+
+/** Those of Debian 12. They read the lock file in their own way, and their Node is older than some packages want it. */
+const OLDEST = [`node-linux-${process.arch}@18.20.4`, "npm@9.2.0"];
+const INSTALLING_MS = 600_000;
+
+test(
+  "the oldest Node and npm install every package, with the parts made for this machine",
+  async () => {
+    const folder = join(bin, "client");
+    mkdirSync(folder);
+    for (const name of ["package.json", "package-lock.json", ".npmrc"]) copyFileSync(name, join(folder, name));
+    await run("npm", ["install", "--prefix", bin, ...OLDEST]);
+
+    const PATH = [join(bin, "node_modules/.bin"), bin, process.env.PATH].join(":");
+    const options = { cwd: folder, env: { ...process.env, KELVO_BROWSER: "sudo", PATH } };
+    expect(await run("node", [resolve("scripts/prepare.mjs")], options)).toMatchObject({ stderr: "" });
+    const use = 'await import("sharp"); await import("vite"); console.log(process.version)';
+    const used = await run("node_modules/.bin/node", ["--input-type=module", "-e", use], options);
+    expect(used.stdout).toMatch(/^v24/);
+  },
+  INSTALLING_MS,
+);
+
+test("a Node that is too old is named before anything is installed", () => {
+  const env = { ...process.env, npm_config_user_agent: "npm/8.19.4 node/v18.20.4 linux x64" };
+  const { status, stdout, stderr } = spawnSync(process.execPath, ["scripts/prepare.mjs"], { env, encoding: "utf8" });
+  expect([status, stdout, stderr]).toEqual([1, "", "npm 9 or newer is needed, and this machine has 8.19.4.\n"]);
 });
