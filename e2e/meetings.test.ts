@@ -4,12 +4,18 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import type { Appointment, MeetingLaunchRecord } from "../src/bridge/meetings.ts";
+import { MeetingStatus } from "../src/common/codes/meeting.ts";
 import type { Client } from "../src/engine/testing/client.ts";
-import type { App } from "./app.ts";
+import { type App, clickLast } from "./app.ts";
+import { button, callWindow, hangUp, talksFor } from "./calling.ts";
+import { listOf, ZHOU } from "./chatting.ts";
 import { openHistory, pageOf, titles } from "./childWindows.ts";
+import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
+import { click, press } from "./input.ts";
+import { call, hasInvitation, invitationIn, memberIn } from "./invitations.ts";
 import { program } from "./programs.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
@@ -128,6 +134,50 @@ test("a meeting rings when its time comes; who enters is in it until the window 
   expect(await page.locator("img[src=x]").count()).toBe(0);
 });
 
+test("whoever was in a call when a meeting began is asked after it, and can come in and return while others are there", async () => {
+  const { app, page } = await signedIn();
+  const [chen, zhou] = [await colleagueOf(app), await colleagueOf(app, "zhouruotong")];
+  const id = await book(chen, { topic: "割接", userIds: [LIN, ZHOU] });
+  await openMeetings(page);
+  await call(chen);
+  await clickLast((await invitationIn(app)).getByRole("button", { name: "接听" }));
+  const talk = await callWindow(app);
+  await talksFor(1, talk);
+  await chen.ask("debug/moveClock", { seconds: 3601 });
+  const enter = page.locator("main li", { hasText: "割接" }).getByRole("button", { name: "进入会议" });
+  await eventually(async () => {
+    expect((await chen.ask("meeting/detail", { meeting_id: id })).data.meetingStatus).toBe(
+      MeetingStatus.ReadyToProgress,
+    );
+  });
+  expect(await enter.count()).toBe(0);
+  const entering = { conference_info: { meeting_info: { meeting_id: id } } } as MeetingLaunchRecord;
+  await zhou.ask("meeting/kelvo_startupmeetingapp", entering);
+  await enter.waitFor();
+  expect(await hasInvitation(app)).toBe(false);
+  await hangUp(talk);
+  const notice = await noticeOf(app, "割接");
+  await notice.getByRole("button", { name: "暂不进入" }).click();
+
+  const { voipGroupid: room } = (await chen.ask("meeting/detail", { meeting_id: id })).data;
+  await memberIn(room, zhou, LIN, { status: 3 });
+  await enter.click();
+  await memberIn(room, zhou, LIN, { status: 2 });
+  const meeting = await callWindow(app);
+  await Promise.all([meeting.waitForEvent("close"), leaveMeeting(meeting)]);
+  await memberIn(room, zhou, LIN, { status: 3 });
+  await page.locator("main").getByText("割接", { exact: true }).locator("visible=true").click();
+  await page.getByRole("dialog", { name: "会议详情" }).getByRole("button", { name: "进入会议" }).click();
+  await memberIn(room, zhou, LIN, { status: 2 });
+  await chen.ask("meeting/kelvo_startupmeetingapp", entering);
+  for (const person of [LIN, CHEN]) await memberIn(room, zhou, person, { status: 2 });
+});
+
+async function leaveMeeting(meeting: Page): Promise<void> {
+  await button(meeting, "离开会议").click();
+  await meeting.getByRole("dialog").getByRole("button", { name: "离开会议" }).click();
+}
+
 /** The notice for this meeting. Several may be open, and they have no titles. */
 async function noticeOf({ pages }: App, topic: string): Promise<Page> {
   return eventually(async () => {
@@ -171,4 +221,12 @@ test("a card leads to its meeting and shows how that stands; so does a link in a
   await card.getByRole("button", { name: "进入会议" }).waitFor();
   await card.getByRole("button", { name: "陈志远邀请你参加视频会议" }).click();
   await details.getByText("进行中").waitFor();
+  await page.keyboard.press("Escape");
+
+  // A click beside the texts gives the focus to the list, which shows no ring then, nor after the details.
+  await click(await onScreen(card.getByText("时间")));
+  await details.getByText("进行中").waitFor();
+  await press("Escape");
+  await details.waitFor({ state: "detached" });
+  await listOf(page).and(page.locator(":focus:not(:focus-visible)")).waitFor();
 });

@@ -1,5 +1,8 @@
 import type { ValueOf } from "../valueOf.ts";
 
+/** How long a meeting rings at each of its people. */
+export const MEETING_RINGS_FOR_MS = 45_000;
+
 /** State of a member in a call or meeting. `ExitReason` says why somebody has left. */
 export const VoipRoomMemberStatus = { kNoneStatus: 0, kWaitStatus: 1, kEnterStatus: 2, kExitStatus: 3 } as const;
 export type VoipRoomMemberStatus = ValueOf<typeof VoipRoomMemberStatus>;
@@ -12,7 +15,7 @@ export const MeetingStatus = {
   Timeout: 3,
   /** Cancelled. */
   Quit: 4,
-  /** Its time has come, but its creator has not begun it. */
+  /** Its time has come, but nobody is there. */
   ReadyToProgress: 5,
   Fake_Progress: 100,
 } as const;

@@ -10,7 +10,7 @@ import { addRoom, closeRoom, enter } from "./rooms.ts";
 
 const { kConference, kConferenceVideo } = VoipRoomType;
 /** Reasons of those who were rung and did not answer, or could not be rung. */
-const UNHEARD = [ExitReason.kREJECT_WAITE_TIMEOUT_SVR, ExitReason.kBusy, ExitReason.kLogout];
+const UNHEARD = [ExitReason.kREJECT_WAITE_TIMEOUT_SVR, ExitReason.kLogout];
 
 interface NewMeetingRoom {
   creator: UserId;
@@ -24,9 +24,28 @@ export function openMeetingRoom(change: Change, { creator, isVideo, topic }: New
   return addRoom(change, { type, name: topic, conversation: "" as never, creator }).id;
 }
 
-export function ringForMeeting(change: Change, roomId: string, people: readonly UserId[]): void {
+/**
+ * Returns the people who are found in another call for the first time. They do not hear the ring, and stand in
+ * `freedIn` once that call is over.
+ */
+export function ringForMeeting(change: Change, roomId: string, people: readonly UserId[]): UserId[] {
   const room = roomById(change, roomId);
-  if (room) ring(change, room, room.creator, people);
+  if (!room) return [];
+  const known = goneFrom(change, roomId, ExitReason.kBusy);
+  ring(change, room, room.creator, people);
+  return goneFrom(change, roomId, ExitReason.kBusy).filter((person) => !known.includes(person));
+}
+
+export const freedIn = (organisation: Reader, roomId: string): UserId[] =>
+  goneFrom(organisation, roomId, ExitReason.kBusy).filter((person) => !roomWith(organisation, person));
+
+export const declinedIn = (organisation: Reader, roomId: string): UserId[] =>
+  goneFrom(organisation, roomId, ExitReason.kREJECT_HANGSUP);
+
+function goneFrom(organisation: Reader, roomId: string, reason: ExitReason): UserId[] {
+  const gone = organisation.rows<{ person: UserId }>`
+    SELECT person FROM call_members WHERE room = ${roomId} AND exit_reason = ${reason} ORDER BY place`;
+  return gone.map(({ person }) => person);
 }
 
 export function enterMeetingRoom(change: Change, roomId: string, person: UserId, withVideo: boolean): void {

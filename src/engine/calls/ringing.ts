@@ -1,6 +1,6 @@
 import type { UserId } from "../../bridge/ids.ts";
-import type { VoipRoomType } from "../../common/codes/call.ts";
-import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
+import { VoipRoomType } from "../../common/codes/call.ts";
+import { ExitReason, MEETING_RINGS_FOR_MS, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
@@ -11,6 +11,7 @@ import { writeBeginning } from "./chatLines.ts";
 import { type CallRoom, isMeeting, isRemote, memberList, tell } from "./records.ts";
 import { addRoom, leave, type NewRoom, takePlace, tellGroup } from "./rooms.ts";
 
+const { kConference, kConferenceVideo } = VoipRoomType;
 const RINGS_FOR_MS = 60_000;
 /** The window of the caller needs this long to open before it can hear that somebody cannot be reached. */
 const TOLD_AFTER_MS = 1000;
@@ -76,9 +77,9 @@ export function endVainRings(change: Change): void {
   change.run`
     UPDATE call_members SET rung = ${now} WHERE status = ${Status.kWaitStatus} AND rung > ${now + RINGS_FOR_MS}`;
   const vain = change.rows<{ room: string; person: UserId; exitReason: number }>`
-    SELECT room, person, exit_reason AS exitReason FROM call_members
-    WHERE status = ${Status.kWaitStatus}
-      AND (rung <= ${now - RINGS_FOR_MS} OR exit_reason <> 0 AND rung <= ${now - TOLD_AFTER_MS})`;
+    SELECT room, person, exit_reason AS exitReason FROM call_members JOIN call_rooms ON id = room
+    WHERE status = ${Status.kWaitStatus} AND (exit_reason <> 0 AND rung <= ${now - TOLD_AFTER_MS}
+      OR rung <= ${now} - iif(type IN (${kConference}, ${kConferenceVideo}), ${MEETING_RINGS_FOR_MS}, ${RINGS_FOR_MS}))`;
   for (const { room: roomId, person, exitReason } of vain) {
     const reason = exitReason || ExitReason.kREJECT_WAITE_TIMEOUT_SVR;
     if (!exitReason) tell(change, [person], { eventName: "voip/roomInviteTimeOut", eventData: { roomId } });

@@ -82,6 +82,6 @@ export function changeMeeting(change: Change, id: MeetingId, given: Appointment,
   const others = before.filter((person) => !removed.includes(person));
   notify(change, id, added, MeetingAppoingType.MAShowTypeAdd);
   notify(change, id, removed, MeetingAppoingType.MAShowTypeRemove);
-  notify(change, id, others, MeetingAppoingType.MAShowTypeUpdate);
+  notify(change, id, others, MeetingAppoingType.MAShowTypeUpdate, creator);
   tellMeeting(change, id, now);
 }

@@ -41,7 +41,7 @@ export const meetings: Handlers<MeetingCommands> = {
     const appointment = checkedAppointment(organisation, given, now);
     const id = organisation.commit((change) => {
       const added = addMeeting(change, me, { ...appointment, type: MeetingType.StartFuture, status: Waiting }, now);
-      notify(change, added, invitedTo(change, added), MeetingAppoingType.MAShowTypeCreate);
+      notify(change, added, invitedTo(change, added), MeetingAppoingType.MAShowTypeCreate, me);
       tellMeeting(change, added, now);
       return added;
     });
@@ -73,7 +73,7 @@ export const meetings: Handlers<MeetingCommands> = {
       const concerned = invitedTo(change, id);
       closeRoomOf(change, id);
       setStatus(change, id, Quit, now);
-      notify(change, id, concerned, MeetingAppoingType.MAShowTypeQuit);
+      notify(change, id, concerned, MeetingAppoingType.MAShowTypeQuit, me);
     });
   },
 
@@ -160,7 +160,7 @@ export const meetings: Handlers<MeetingCommands> = {
       const { id, attachments: before } = ownMeeting(change, me, meeting_id);
       const news = newsIn(JSON.parse(before), attachments);
       change.run`UPDATE meetings SET attachments = ${JSON.stringify(attachments)} WHERE id = ${id}`;
-      if (news) notify(change, id, invitedTo(change, id), news);
+      if (news) notify(change, id, invitedTo(change, id), news, me);
       tellMeeting(change, id, secondsNow(context.organisation));
     });
   },

@@ -8,9 +8,11 @@ import { leaveTalk } from "../testing/callWindow.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
+const ZHOU = "20000003" as UserId;
 let lin: Client;
 let chen: Client;
 let xu: Client;
+let zhou: Client;
 let LIN: UserId;
 let CHEN: UserId;
 let XU: UserId;
@@ -19,6 +21,7 @@ beforeAll(async () => {
   lin = await organisation.signedIn("linxiaoyu");
   chen = await organisation.signedIn("chenzhiyuan");
   xu = await organisation.signedIn("xuwenbo");
+  zhou = await organisation.signedIn("zhouruotong");
   [LIN, CHEN, XU] = [lin, chen, xu].map((client) => client.heard("profile/finishLogining").at(-1)!.loginUserId!) as [
     UserId,
     UserId,
@@ -71,7 +74,13 @@ const cardsOf = (client: Client, id: string) =>
     .flatMap(({ messages }) => messages)
     .flatMap((message) => ("meetingAppoingType" in message && message.meetingId === id ? [message] : []));
 
+async function unreadOf(client: Client): Promise<number> {
+  const asked = { filterType: "ids" as const, conversationIds: ["Y:10085" as ConversationId] };
+  return (await client.ask("conversation/getConversations", asked)).data.conversations[0]!.unreadCount;
+}
+
 test("a meeting is booked, answered, changed and cancelled, and everybody in it follows", async () => {
+  const before = await unreadOf(lin);
   const id = await book();
   await vi.waitFor(() => expect(cardsOf(chen, id)).toMatchObject([{ theme: "周会", meetingAppoingType: 1 }]));
   expect(chen.heard("meeting/update")).toContainEqual({ meetingIdList: [id] });
@@ -99,6 +108,8 @@ test("a meeting is booked, answered, changed and cancelled, and everybody in it 
       expect.objectContaining({ meetingId: id, meetingStatus: MeetingStatus.Quit }),
     ),
   );
+  expect(cardsOf(lin, id)).toHaveLength(3);
+  expect([await unreadOf(lin), await unreadOf(chen)]).toEqual([before, 2]);
 });
 
 test.each<[string, Partial<Appointment>, string]>([
@@ -247,7 +258,62 @@ test("whoever enters by a card is rung no longer, and is not thrown out while th
   await lin.news();
   expect(await chen.ask("meeting/checkMeetingStatus")).toMatchObject({ message: "当前正在会议中" });
   await leaveTalk(chen);
-  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Timeout), 5000);
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Finished), 5000);
+});
+
+const kindsOf = (client: Client, id: string) => cardsOf(client, id).map((card) => card.meetingAppoingType);
+
+test("a creator who comes late finds everybody: whoever missed the first ring is rung again, whoever declined is not", async () => {
+  const id = await book({ userIds: [CHEN, XU] });
+  await wait(3605);
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.ReadyToProgress));
+  const { voipGroupid: roomId } = await detail(lin, id);
+  await vi.waitFor(() => expect(rings(xu, roomId)).toBe(1));
+  await chen.ask("voip/rejectEnterVoipRoom", { roomId, reason: 1 });
+  await wait(46);
+  for (const client of [lin, xu]) {
+    await vi.waitFor(() => expect(client.heard("voip/roomInviteTimeOut")).toContainEqual({ roomId }));
+  }
+  await wait(240);
+  await lin.news();
+  expect([kindsOf(lin, id), kindsOf(xu, id)]).toEqual([[1], [1]]);
+
+  await enter(lin, id);
+  await vi.waitFor(() => expect(rings(xu, roomId)).toBe(2));
+  expect([rings(lin, roomId), rings(chen, roomId)]).toEqual([1, 1]);
+  expect((await enter(chen, id)).code).toBe(0);
+  await wait(46);
+  await vi.waitFor(() => expect(kindsOf(xu, id)).toEqual([1, 3]));
+  expect((await enter(xu, id)).code).toBe(0);
+  for (const client of [lin, chen, xu]) await leaveTalk(client);
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Finished), 5000);
+});
+
+test("a meeting begins without its creator; who is in a call then is told, and rung when that is over", async () => {
+  const id = await book({ userIds: [CHEN, XU] });
+  const calling = { conversationId: `S:${CHEN}_${ZHOU}` as ConversationId, userIds: [CHEN, ZHOU], roomId: 0 as const };
+  const call = (await zhou.ask("voip/createVoipRoom", { ...calling, voipType: 0 })).roomId!;
+  await chen.ask("voip/enterVoipRoom", { roomId: call, reenter: false, deviceType: 64, isOpenVideo: false });
+  await wait(3605);
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.ReadyToProgress));
+  const { voipGroupid: roomId } = await detail(lin, id);
+  await enter(xu, id);
+  expect((await detail(chen, id)).meetingStatus).toBe(MeetingStatus.InProgress);
+  await wait(10);
+  await vi.waitFor(() => expect(kindsOf(chen, id)).toEqual([1, 2]));
+  expect(rings(chen, roomId)).toBe(0);
+  await leaveTalk(chen);
+  await vi.waitFor(() => expect(rings(chen, roomId)).toBe(1), 5000);
+  await enter(chen, id);
+
+  // They give up before the creator comes.
+  for (const client of [chen, xu]) await leaveTalk(client);
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.ReadyToProgress), 5000);
+  await enter(lin, id);
+  await vi.waitFor(() => expect([rings(chen, roomId), rings(xu, roomId)]).toEqual([2, 2]));
+  await leaveTalk(lin);
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Finished), 5000);
+  expect(kindsOf(chen, id)).toEqual([1, 2]);
 });
 
 test("only its creator changes a meeting, and strangers learn nothing of it", async () => {

@@ -9,8 +9,17 @@ import { type MeetingId, storedMeetings } from "./records.ts";
 
 const { MAShowTypeMissCall, MAShowTypeAttachAdd, MAShowTypeAttachDel } = MeetingAppoingType;
 
-/** Sends these people a card of the meeting, in their conversation with the meeting application. */
-export function notify(change: Change, id: MeetingId, people: readonly UserId[], type: MeetingAppoingType): void {
+/**
+ * Sends these people a card of the meeting, in their conversation with the meeting application. It is no news for
+ * `author`, who has caused it.
+ */
+export function notify(
+  change: Change,
+  id: MeetingId,
+  people: readonly UserId[],
+  type: MeetingAppoingType,
+  author?: UserId,
+): void {
   const [meeting] = storedMeetings(change, [id]);
   if (!meeting || people.length === 0) return;
   const members = change.rows<{ memberId: UserId; memberName: string; memberFlag: number }>`
@@ -38,8 +47,12 @@ export function notify(change: Change, id: MeetingId, people: readonly UserId[],
     meetingStatus: meeting.status,
     meetingAppoingType: type,
   };
-  for (const message of sayAsApp(change, WorkbenchAppId.KELVOMeetingAppId, people, content)) {
+  for (const [at, message] of sayAsApp(change, WorkbenchAppId.KELVOMeetingAppId, people, content).entries()) {
     change.run`INSERT INTO meeting_cards (meeting, message) VALUES (${id}, ${message})`;
+    if (author && people[at] === author) {
+      change.run`
+        INSERT INTO marks (message, person, is_heard) SELECT number, ${author}, 1 FROM messages WHERE id = ${message}`;
+    }
   }
 }
 

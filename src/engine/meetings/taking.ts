@@ -10,7 +10,9 @@ import { FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import {
   busyText,
   closeMeetingRoom,
+  declinedIn,
   enterMeetingRoom,
+  freedIn,
   openMeetingRoom,
   peopleInRoom,
   ringForMeeting,
@@ -34,10 +36,11 @@ const NOTICED_S = 60;
 
 export const secondsNow = (organisation: Reader) => Math.floor(timeOfRooms(organisation) / 1000);
 
-/** Opens the meeting's room if necessary, and rings these people. */
+/** Opens the meeting's room if necessary, and rings these people. Who is in another call gets a message instead. */
 export function ringPeople(change: Change, id: MeetingId, people: readonly UserId[]): void {
   const [meeting] = storedMeetings(change, [id]);
-  ringForMeeting(change, roomOf(change, meeting!), people);
+  const busy = ringForMeeting(change, roomOf(change, meeting!), people);
+  notify(change, id, busy, MeetingAppoingType.MAShowTypeNotify);
 }
 
 type Meeting = ReturnType<typeof storedMeetings>[number];
@@ -99,11 +102,10 @@ function takeBack(change: Change, now: number): void {
 function move(change: Change, now: number, due: number): void {
   const unused = change.rows<{ id: MeetingId; room: string }>`
     SELECT id, room FROM meetings WHERE status IN (${Waiting}, ${ReadyToProgress}) AND ends <= ${due}`;
-  // Others may be in the meeting although its creator has not come: then it goes on.
   for (const { id } of unused.filter(({ room }) => peopleInRoom(change, room).length === 0))
-    end(change, id, Timeout, now);
+    end(change, id, visitorsOf(change, id).length > 0 ? Finished : Timeout, now);
 
-  // If its creator is there already, all others are rung all the same.
+  // If somebody is there already, all others are rung all the same.
   const beginning = change.rows<{ id: MeetingId; status: number }>`
     UPDATE meetings SET is_called = 1, is_reminded = 1
     WHERE status IN (${Waiting}, ${InProgress}) AND NOT is_called AND begins <= ${due} RETURNING id, status`;
@@ -123,36 +125,58 @@ function move(change: Change, now: number, due: number): void {
   }
 
   const open = change.rows<OpenMeeting>`
-    SELECT id, type, room, status, begins, ends, has_begun AS hasBegun FROM meetings
+    SELECT id, type, creator, room, status, begins, ends, has_begun AS hasBegun FROM meetings
     WHERE room <> '' AND status IN (${Waiting}, ${InProgress}, ${ReadyToProgress})`;
   for (const meeting of open) {
+    // Where nobody is yet, nobody has missed anything.
     const unheard = takeUnheard(change, meeting.room);
-    if (unheard.length > 0) notify(change, meeting.id, unheard, MeetingAppoingType.MAShowTypeMissCall);
-    if (meeting.status === InProgress && peopleInRoom(change, meeting.room).length === 0) {
-      leaveEmpty(change, meeting, now);
-    }
+    if (meeting.status === InProgress) notify(change, meeting.id, unheard, MeetingAppoingType.MAShowTypeMissCall);
+    const isEmpty = peopleInRoom(change, meeting.room).length === 0;
+    if (meeting.status === InProgress && isEmpty) leaveEmpty(change, meeting, now);
+    if (meeting.status === ReadyToProgress && !isEmpty) begin(change, meeting, now);
+    const freed = freedIn(change, meeting.room);
+    if (freed.length > 0) ringPeople(change, meeting.id, freed);
   }
 }
 
-type OpenMeeting = Pick<Meeting, "id" | "type" | "room" | "status" | "begins" | "ends" | "hasBegun">;
+type OpenMeeting = Pick<Meeting, "id" | "type" | "creator" | "room" | "status" | "begins" | "ends" | "hasBegun">;
+
+/** If its time has come, all who are missing are rung once more: when they were first rung, nobody may have been there. */
+function begin(change: Change, { id, room, status }: Pick<Meeting, "id" | "room" | "status">, now: number): void {
+  change.run`UPDATE meetings SET has_begun = ${now} WHERE id = ${id}`;
+  setStatus(change, id, InProgress, now);
+  if (status !== ReadyToProgress) return;
+  const declined = declinedIn(change, room);
+  const missing = wantedIn(change, id).filter((person) => !declined.includes(person));
+  ringPeople(change, id, missing);
+}
 
 /**
- * Called when the last person has left. A booked meeting goes on waiting before its beginning, and until its end if
- * fewer than two people have been in it. All others are over.
+ * Called when the last person has left. A booked meeting goes on waiting before its beginning, and until its end as
+ * long as its creator has not met anybody in it. All others are over.
  */
-function leaveEmpty(change: Change, { id, type, begins, ends, hasBegun }: OpenMeeting, now: number): void {
-  const { count } = change.row<{ count: number }>`
-    SELECT count(*) AS count FROM meeting_people WHERE meeting = ${id} AND took_part`!;
-  if (count === 0 && now < hasBegun + EMPTY_AT_FIRST_S) return;
-  const isAhead = now < begins || (now < ends && count < 2);
-  if (type === MeetingType.StartFuture && isAhead) waitAgain(change, id, now < begins, now);
-  else end(change, id, Finished, now);
+function leaveEmpty(change: Change, { id, type, creator, begins, ends, hasBegun }: OpenMeeting, now: number): void {
+  const visitors = visitorsOf(change, id);
+  if (visitors.length === 0 && now < hasBegun + EMPTY_AT_FIRST_S) return;
+  const haveMet = visitors.length > 1;
+  const isAhead = now < begins || (now < ends && !(haveMet && visitors.includes(creator)));
+  if (type === MeetingType.StartFuture && isAhead) {
+    if (!haveMet || now < begins) change.run`UPDATE meeting_people SET took_part = 0 WHERE meeting = ${id}`;
+    waitAgain(change, id, now < begins, now);
+  } else {
+    end(change, id, Finished, now);
+  }
+}
+
+function visitorsOf(organisation: Reader, id: MeetingId): UserId[] {
+  const visitors = organisation.rows<{ person: UserId }>`
+    SELECT person FROM meeting_people WHERE meeting = ${id} AND took_part`;
+  return visitors.map(({ person }) => person);
 }
 
 /** Sets the meeting back to "waiting". People who are still being rung can enter it. */
 function waitAgain(change: Change, id: MeetingId, isToCome: boolean, now: number): void {
   change.run`UPDATE meetings SET has_begun = 0 WHERE id = ${id}`;
-  change.run`UPDATE meeting_people SET took_part = 0 WHERE meeting = ${id}`;
   if (isToCome) closeRoomOf(change, id);
   setStatus(change, id, isToCome ? Waiting : ReadyToProgress, now);
 }
@@ -169,7 +193,10 @@ function wantedIn(organisation: Reader, id: MeetingId): UserId[] {
   return invitedTo(organisation, id).filter((person) => !refused.some((one) => one.person === person));
 }
 
-/** People who come by a link become members. If the creator of a booked meeting enters, the meeting begins. */
+/**
+ * People who come by a link become members. The meeting begins with the first one who enters it once its time has come,
+ * or earlier with its creator.
+ */
 export function enterMeeting({ organisation, me }: Context, given: string, withVideo: boolean): MeetingId {
   return organisation.commit((change) => {
     const now = secondsNow(change);
@@ -183,12 +210,8 @@ export function enterMeeting({ organisation, me }: Context, given: string, withV
       INSERT INTO meeting_people (meeting, person, place, flag, took_part)
       VALUES (${id}, ${me}, (SELECT count(*) FROM meeting_people WHERE meeting = ${id}), ${MemberFlag.VoipEnterMember}, 1)
       ON CONFLICT DO UPDATE SET flag = flag | ${MemberFlag.VoipEnterMember}, took_part = 1`;
-    if (me === creator && status !== InProgress) {
-      change.run`UPDATE meetings SET has_begun = ${now} WHERE id = ${id}`;
-      setStatus(change, id, InProgress, now);
-    } else {
-      tellMeeting(change, id, now);
-    }
+    if (status === ReadyToProgress || (status === Waiting && me === creator)) begin(change, meeting, now);
+    else tellMeeting(change, id, now);
     return id;
   });
 }

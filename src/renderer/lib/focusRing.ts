@@ -1,11 +1,15 @@
+/** Also when the element has the focus already. */
+export function focusWithoutRing(element: HTMLElement): void {
+  element.blur();
+  element.focus({ focusVisible: false, preventScroll: true });
+}
+
 /** Once a key was used, the browser draws a focus ring even around elements that were clicked. This prevents it. */
 export function keepRingsAsTheyWere(): void {
   let clicked: Element | undefined;
   function drawNone(): void {
     const element = document.activeElement;
-    if (!(element instanceof HTMLElement) || element !== clicked) return;
-    element.blur();
-    element.focus({ focusVisible: false, preventScroll: true });
+    if (element instanceof HTMLElement && element === clicked) focusWithoutRing(element);
   }
 
   addEventListener("focusin", ({ target }) => {

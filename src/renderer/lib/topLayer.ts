@@ -1,20 +1,29 @@
 import { type InjectionKey, inject, provide, shallowReactive } from "vue";
+import { focusWithoutRing } from "./focusRing.ts";
 
 /** Open modal dialogs, the uppermost one last. */
 const modalDialogs = shallowReactive<HTMLDialogElement[]>([]);
 
+/** What had the focus without a ring when a dialog was opened over it. */
+const clickedBefore = new WeakMap<HTMLDialogElement, Element>();
+
 export const topDialog = (): HTMLDialogElement | undefined => modalDialogs.at(-1);
 
 export function openModal(dialog: HTMLDialogElement): void {
+  const below = document.activeElement;
+  if (below && !below.matches(":focus-visible")) clickedBefore.set(dialog, below);
   dialog.showModal();
   modalDialogs.push(dialog);
 }
 
-/** Closes the dialog and returns the focus to the element that had it. */
+/** Closes the dialog and returns the focus to the element that had it. No ring appears where none was. */
 export function closeModal(dialog: HTMLDialogElement): void {
   const at = modalDialogs.indexOf(dialog);
   if (at >= 0) modalDialogs.splice(at, 1);
   dialog.close();
+  const below = document.activeElement;
+  if (below instanceof HTMLElement && below === clickedBefore.get(dialog)) focusWithoutRing(below);
+  clickedBefore.delete(dialog);
 }
 
 const IN_SIGHT: InjectionKey<() => boolean> = Symbol("in sight");

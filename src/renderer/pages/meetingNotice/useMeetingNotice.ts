@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref, shallowRef } from "vue";
 import type { MeetingInvitation } from "../../../bridge/callWindows.ts";
 import { ipcCloseCurrentWindow } from "../../../bridge/pageHelpers.ts";
-import { MeetingStatus } from "../../../common/codes/meeting.ts";
+import { MEETING_RINGS_FOR_MS, MeetingStatus } from "../../../common/codes/meeting.ts";
 import { playVoipSound, stopVoipSound, VoipSound } from "../../components/call/sounds.ts";
 import { usePushes } from "../../lib/listening.ts";
 import { error } from "../../lib/log.ts";
@@ -14,7 +14,6 @@ import {
   preHandleMembers,
 } from "../../store/meetings/meetingUtils.ts";
 
-const RINGS_FOR_MS = 45_000;
 /** Leaves time for the sound that ends the ringing. */
 const CLOSES_AFTER_MS = 800;
 
@@ -41,7 +40,7 @@ export function useMeetingNotice({ roomData }: MeetingInvitation) {
   async function begin(): Promise<void> {
     if (!given) return close();
     playVoipSound(VoipSound.CALL);
-    after(RINGS_FOR_MS, endSilently);
+    after(MEETING_RINGS_FOR_MS, endSilently);
     meeting.value = { ...given, membersWithMv: [] } as MergedMeeting;
     meeting.value = (await preHandleMembers(given)) as MergedMeeting;
   }
@@ -56,7 +55,7 @@ export function useMeetingNotice({ roomData }: MeetingInvitation) {
     const { code } = await enterMeeting(given.meetingId, options);
     if (code === 0) return close();
     isBusy.value = false;
-    after(RINGS_FOR_MS, endSilently);
+    after(MEETING_RINGS_FOR_MS, endSilently);
   }
 
   async function decline(): Promise<void> {
