@@ -164,7 +164,7 @@ test("whoever was in a call when a meeting began is asked after it, and can come
   await enter.click();
   await memberIn(room, zhou, LIN, { status: 2 });
   const meeting = await callWindow(app);
-  await Promise.all([meeting.waitForEvent("close"), leaveMeeting(meeting)]);
+  await Promise.all([meeting.waitForEvent("close"), button(meeting, "离开会议").click()]);
   await memberIn(room, zhou, LIN, { status: 3 });
   await page.locator("main").getByText("割接", { exact: true }).locator("visible=true").click();
   await page.getByRole("dialog", { name: "会议详情" }).getByRole("button", { name: "进入会议" }).click();
@@ -172,11 +172,6 @@ test("whoever was in a call when a meeting began is asked after it, and can come
   await chen.ask("meeting/kelvo_startupmeetingapp", entering);
   for (const person of [LIN, CHEN]) await memberIn(room, zhou, person, { status: 2 });
 });
-
-async function leaveMeeting(meeting: Page): Promise<void> {
-  await button(meeting, "离开会议").click();
-  await meeting.getByRole("dialog").getByRole("button", { name: "离开会议" }).click();
-}
 
 /** The notice for this meeting. Several may be open, and they have no titles. */
 async function noticeOf({ pages }: App, topic: string): Promise<Page> {

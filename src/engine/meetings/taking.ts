@@ -102,6 +102,7 @@ function takeBack(change: Change, now: number): void {
 function move(change: Change, now: number, due: number): void {
   const unused = change.rows<{ id: MeetingId; room: string }>`
     SELECT id, room FROM meetings WHERE status IN (${Waiting}, ${ReadyToProgress}) AND ends <= ${due}`;
+  // Who came before its beginning may still be there.
   for (const { id } of unused.filter(({ room }) => peopleInRoom(change, room).length === 0))
     end(change, id, visitorsOf(change, id).length > 0 ? Finished : Timeout, now);
 
