@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import type { Appointment, MeetingLaunchRecord } from "../src/bridge/meetings.ts";
 import { MeetingStatus } from "../src/common/codes/meeting.ts";
+import { leaveTalk } from "../src/engine/testing/callWindow.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 import { type App, clickLast } from "./app.ts";
 import { button, callWindow, hangUp, talksFor } from "./calling.ts";
@@ -156,6 +157,7 @@ test("whoever was in a call when a meeting began is asked after it, and can come
   await enter.waitFor();
   expect(await hasInvitation(app)).toBe(false);
   await hangUp(talk);
+  await leaveTalk(chen);
   const notice = await noticeOf(app, "割接");
   await notice.getByRole("button", { name: "暂不进入" }).click();
 
