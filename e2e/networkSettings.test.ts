@@ -63,7 +63,7 @@ test("a server set from a menu leads on to the sign-in", async () => {
   await app.mainPage().getByPlaceholder("密码").waitFor();
 });
 
-test("what was typed for a proxy survives a look at other choices, and a restart of the window", async () => {
+test("a proxy needs an address and a port; what was typed survives a look at other choices, and a restart of the window", async () => {
   const { app } = await withoutServer();
   let page = await openSettings(app);
   const type = () => page.getByRole("combobox", { name: "代理类型" });
@@ -78,7 +78,18 @@ test("what was typed for a proxy survives a look at other choices, and a restart
     );
   await page.getByRole("tab", { name: "代理设置" }).click();
   await type().selectOption("HTTP代理");
-  await field(page, "IP地址", "地址").fill("10.1.2.3");
+  for (const [address, port] of [
+    ["", ""],
+    ["10.1.2.3", "99999"],
+  ] as const) {
+    await field(page, "IP地址", "地址").fill(address);
+    await field(page, "IP地址", "端口").fill(port);
+    await ok(page).click();
+    await page.getByText("请输入正确的服务器地址或端口").waitFor();
+  }
+  await field(page, "IP地址", "地址").focus();
+  await page.getByText("请输入正确的服务器地址或端口").waitFor({ state: "detached" });
+  await field(page, "IP地址", "端口").fill("");
   await field(page, "IP地址", "端口").focus();
   await press("a", "3", "1", "b", "2", "8", ".");
   await field(page, "用户名", "非必填").fill("lin");

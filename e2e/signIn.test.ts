@@ -176,7 +176,7 @@ test("whoever has to choose a password first is in the frame afterwards", async 
   await frameOf(page, "潘予白").waitFor();
 });
 
-test("a phone number signs in with its code, to the one organisation or to the chosen one", async () => {
+test("a phone number signs in with its code; going back leads to the form of whoever comes next", async () => {
   // On a desktop without notices the window itself shows the code.
   const { page } = await atSignIn();
   const signInByPhone = async (phone: string) => {
@@ -192,7 +192,14 @@ test("a phone number signs in with its code, to the one organisation or to the c
 
   await signOut(page);
   await page.locator("#phoneInput").waitFor();
-  await signInByPhone("15400001003");
+  await chooseMethod(page, "帐号登录");
+  await signIn(page, "newcomer");
+  await page.getByText("设置新密码").waitFor();
+  await button(page, "返回").click();
+  await eventually(async () => expect(await page.locator("#accountInput").inputValue()).toBe("newcomer"));
+
+  await chooseMethod(page, "手机号登录");
+  await signInByPhone("15400001003"); // a member of two organisations
   await button(page, "云麓设计").click();
   await button(page, "进入").click();
   await frameOf(page, "周若彤").waitFor();

@@ -99,7 +99,7 @@ export function assistantsNews(organisation: Writer, me: UserId, now: number): S
       cardImageRatio: 2,
       imageTextArea: { imageUrl: "", title: "", desc: "", type: 0, url: "" },
       verticalContentList: [{ title: "影响时间", desc: "今晚 20 时至明早 6 时" }],
-      horizontalContentList: [{ keyName: "值班电话", value: "8201", type: 0, url: "" }],
+      horizontalContentList: [{ keyName: "值班电话", value: "8000", type: 0, url: "" }],
       jumpList: [{ title: "查看值班安排", url: lastingAddress("news", "/101") }],
       cardAction: { type: 0, url: "" },
     }),

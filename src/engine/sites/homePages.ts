@@ -25,7 +25,7 @@ const chinese: Record<string, Page> = {
 <h2>忘记了密码？</h2>
 <p>可以用手机验证码登录；没有绑定手机时，请联系管理员重置密码。</p>
 <h2>还有其他问题</h2>
-<p>请联系院办公室，或拨打内线 8201。</p>`,
+<p>请联系院办公室，或拨打内线 8000。</p>`,
   ],
   "/eula": [
     "服务协议",
@@ -73,7 +73,7 @@ const english: Record<string, Page> = {
 <h2>I have forgotten my password.</h2>
 <p>Sign in with a code sent to your phone. If no phone is bound to your account, ask your administrator for a new password.</p>
 <h2>Anything else?</h2>
-<p>Ask the general office, extension 8201.</p>`,
+<p>Ask the general office, extension 8000.</p>`,
   ],
   "/eula": [
     "Terms of service",

@@ -120,7 +120,7 @@ export function useLogin() {
     }
     page.thirdInfo = answer.data.thirdParty;
     setLoginType(loginType, lastLoginType);
-    if (page.type === "phoneLogin") page.phoneInfo.phone ||= account;
+    if (lastLoginType.dynamicVerifyCode) page.phoneInfo.phone ||= account;
     else page.account ||= account;
     page.account ||= lastPerson.account;
     page.phoneInfo.phone ||= lastPerson.phone;
@@ -133,7 +133,7 @@ export function useLogin() {
     return a ? t("{a}登录", { a }) : t("第三方登录");
   }
 
-  /** Keeps the current form if the server offers it. */
+  /** Keeps the current form if the server offers it. Otherwise the way that was tried last, even if it failed. */
   function setLoginType(loginType: LoginTypeRecord, last?: LoginTypeRecord): void {
     const methods: (LoginMethod & { isOffered: boolean })[] = [
       { key: "qrcodeLogin", value: t("扫码登录"), isOffered: loginType.qrcode },
@@ -144,10 +144,9 @@ export function useLogin() {
     page.loginMethods = methods.filter(({ isOffered }) => isOffered);
     if (!last || page.loginMethods.some(({ key }) => key === page.type)) return;
     const used = (Object.keys(KEYS) as SignInMethod[]).find((method) => last[method]);
-    const lastKey = used && KEYS[used];
-    const isOffered = page.loginMethods.some(({ key }) => key === lastKey);
-    const usual = page.loginMethods.find(({ key }) => key === "accountLogin") ?? page.loginMethods[0];
-    page.type = (isOffered && lastKey) || (usual?.key ?? "accountLogin");
+    const offered = page.loginMethods.map(({ key }) => key);
+    const wanted = [user.tempInputAccount.loginType, used && KEYS[used], "accountLogin" as const, ...offered];
+    page.type = wanted.find((form) => form && offered.includes(form)) ?? "accountLogin";
   }
 
   async function setAgency(config: AdminServerConfig): Promise<void> {

@@ -70,7 +70,7 @@ export function useModify() {
     ]);
     page.nocheckMobile = nocheckMobile === true;
     if (rules.code === 0 && rules.data.result === 1) {
-      page.passwordRules = t("长度16位，须同时包含数字、字母和特殊字符");
+      page.passwordRules = t("长度8-16位，须同时包含数字、字母和特殊字符");
     }
   });
   watch([() => page.oldPassword, () => page.newPassword, () => page.newPasswordRepeat, () => page.bindtype], () => {

@@ -2,6 +2,7 @@ import { computed, reactive, ref } from "vue";
 import type { ProxySettings, ProxyType } from "../../../../bridge/commands/setting.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { inTime } from "../../../../common/inTime.ts";
+import { isDomainPort } from "../../../lib/links/rules.ts";
 import { isWin32 } from "../../../lib/platform.ts";
 import { t } from "../../../lib/translator.ts";
 
@@ -64,7 +65,8 @@ export function useProxy(close: () => void) {
 
   async function save(): Promise<void> {
     if (isBusy.value) return;
-    problem.value = "";
+    problem.value = isOwn.value && !isComplete(own) ? t("请输入正确的服务器地址或端口") : "";
+    if (problem.value) return;
     isBusy.value = true;
     const answer = await inTime(request("setting/setProxy", { ...settings(), proxyType: typeToStore(choice.value) }));
     isBusy.value = false;
@@ -89,6 +91,11 @@ export function useProxy(close: () => void) {
 
 function typeToStore(choice: ProxyChoice): "none" | ProxyType {
   return choice === "" || choice === "browser" ? "none" : choice;
+}
+
+/** A proxy of the local network may have a name without a domain. */
+function isComplete({ address, port }: ProxyServer): boolean {
+  return URL.canParse(`http://${address}`) && isDomainPort(port) && port !== "0";
 }
 
 function shownPort(port: number): string {
