@@ -1,6 +1,7 @@
 /** Signing in, writing and calling with nothing but the display's own keyboard. */
+import { execFileSync } from "node:child_process";
 import type { Locator } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { startApp, WITH_RESERVE } from "./app.ts";
 import { createGroup, listOf, messages, openChat, TOGETHER } from "./chatting.ts";
 import { hasKeys, openHistory, theWindow } from "./childWindows.ts";
@@ -158,6 +159,31 @@ test("words are undone one by one and come back; Tab leads on from the empty box
   await hasFocus(boxOf(page));
 });
 
+test("no key enlarges, prints or reloads the client's pages, whatever letters the keyboard has", async () => {
+  const { page } = await signedIn();
+  const setLayout = (...options: string[]) => void execFileSync("setxkbmap", options);
+  onTestFinished(() => setLayout("us", "-option", ""));
+  setLayout("us,ru", "-option", "grp:menu_toggle");
+  await openChat(page, TOGETHER);
+  await hasFocus(boxOf(page));
+  const scale = () => page.evaluate(() => devicePixelRatio);
+  const usual = await scale();
+  await press("Control+n");
+  const search = page.getByRole("dialog").locator("input:focus");
+  await search.waitFor();
+  await press("Control+Shift+=", "a");
+  await eventually(async () => expect(await search.inputValue()).toBe("a"));
+  expect(await scale()).toBe(usual);
+  await press("Escape", "Escape");
+  await hasFocus(boxOf(page));
+
+  await press("NextLayout", "Control+p", "Control+r", "Control+Shift+=", "b");
+  await eventually(async () => expect(await textIn(page)).toBe("и"));
+  expect(await scale()).toBe(usual);
+  await press("Control+,");
+  await theWindow("设置");
+});
+
 test("Ctrl+Tab leads through the tabs both ways, and each takes the keys at once, after a click too", async () => {
   const { page } = await signedIn();
   await openChat(page, TOGETHER);
@@ -268,6 +294,9 @@ test("the Tab key passes the messages in one stop; arrows lead through them, eac
   await eventually(async () => expect(await isMenuShown()).toBe(false)); // until it has closed, the menu gets all keys
   await press("ArrowUp", "ArrowUp");
   await isPicked(minutes);
+  // What a screen reader says, which sees no colours.
+  const said = await listOf(page).getAttribute("aria-activedescendant");
+  expect(await page.getByRole("article", { name: "第 12 次例会纪要" }).getAttribute("id")).toBe(said);
   await press("Tab");
   await hasFocus(card);
   await press("Tab");

@@ -298,8 +298,14 @@ test("recorded keys work from every program; what is taken is marked, and the fo
   };
   const conflicts = settings.getByText("冲突");
 
-  await record("截屏", ["Control+c"], "Ctrl+C");
-  await conflicts.waitFor();
+  for (const [keys, shown] of [
+    ["Control+c", "Ctrl+C"],
+    ["Control+q", "Ctrl+Q"], // would end the client
+    ["Shift+a", "Shift+A"],
+  ] as const) {
+    await record("截屏", [keys], shown);
+    await conflicts.waitFor();
+  }
   await record("截屏", ["Shift+Alt+s"], "Shift+Alt+S"); // this key is the one that opens the main window
   await conflicts.waitFor();
   await record("打开主面板", ["Control+Alt+k"], "Ctrl+Alt+K");

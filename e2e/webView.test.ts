@@ -133,8 +133,10 @@ test("a page has the keys after a click, ours after another; the client's own ke
   await press("d");
   await expect.poll(written).toMatch(/d/);
   expect(await page.locator("#ours").inputValue()).toBe("cefi");
-  await press("F5");
+  const scale = await run(page, "devicePixelRatio");
+  await press("Control+Shift+=", "F5");
   await expect.poll(() => told(page)).toContainEqual(["F5"]);
+  expect(await run(page, "devicePixelRatio")).toBe(scale);
   await press("g");
   await expect.poll(written).toMatch(/d.*g|g.*d/); // the browser has not loaded the page again
   await press("Control+Tab");

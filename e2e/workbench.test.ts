@@ -121,8 +121,16 @@ test("ten tabs at most; a hidden page stays as it is, a closed one is told, and 
   await entry(page, "消息").click();
   await entry(page, "工作台").click();
   await typeOn("w", apps);
-  await press("F6");
+  const conversations = page.getByRole("listbox", { name: "会话列表" });
+  await press("Control+Tab");
+  await conversations.waitFor();
+  await press("Control+Shift+Tab");
+  await typeOn("v", apps);
+  await press("F6"); // the key that leads to the text box
+  await conversations.waitFor();
   await expect.poll(() => page.evaluate(() => document.hasFocus())).toBe(true);
+  await entry(page, "工作台").focus();
+  await press("Enter");
   await page.getByRole("toolbar", { name: "网页" }).getByRole("button").locator("visible=true").last().focus();
   await press("Tab");
   await typeOn("z", apps);

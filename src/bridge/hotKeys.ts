@@ -36,7 +36,7 @@ export interface HotKeyMessages {
 
 export type WindowKey = "close" | "reload" | "reopenTab" | "settings" | "quit" | PassedKey;
 /** Shortcuts of our own page that also work while a foreign page has the focus. */
-export type PassedKey = "nextTab" | "previousTab" | "newChat" | "appMenu";
+export type PassedKey = "nextTab" | "previousTab" | "newChat" | "appMenu" | "textBox";
 
 export interface HotKeyPageMessages {
   /** The search keys were pressed in any program. */

@@ -32,6 +32,7 @@ export function serveWindowKeys({ table, isCard, chooseByKeys }: Surroundings): 
     previousTab: (window) => window.send("keyPassed", "previousTab"),
     newChat: (window) => window.send("keyPassed", "newChat"),
     appMenu: (window) => window.send("keyPassed", "appMenu"),
+    textBox: (window) => window.send("keyPassed", "textBox"),
     quit: (window) => chooseByKeys("Ctrl+Q", window),
   };
 

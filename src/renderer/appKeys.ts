@@ -3,7 +3,7 @@ import { request } from "../bridge/ipcBridge.ts";
 import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcOn, ipcSend } from "../bridge/pageHelpers.ts";
 import { toast } from "./lib/appHelper.ts";
 import { stepBack } from "./lib/escapeKey.ts";
-import { isForInputMethod, released } from "./lib/keyboard.ts";
+import { commandKey, isForInputMethod, released } from "./lib/keyboard.ts";
 import { t } from "./lib/translator.ts";
 import { useSetting } from "./store/modules/Setting.ts";
 
@@ -22,11 +22,12 @@ const PASSED_KEYS: Record<PassedKey, KeyboardEventInit> = {
   previousTab: { key: "Tab", code: "Tab", ctrlKey: true, shiftKey: true },
   newChat: { key: "n", code: "KeyN", ctrlKey: true },
   appMenu: { key: "F10", code: "F10" },
+  textBox: { key: "F6", code: "F6" },
 };
 /** Open dialogs and popovers, which take Escape before the window does. Some pages never close by Escape. */
 const TAKES_ESCAPE = ":modal, :popover-open:not([role=status], [data-steps-back]), select:open, [data-takes-escape]";
 
-/** In a window that controls another computer, all keys are meant for that computer. */
+/** All keys are meant for another computer that the window controls, or for a setting that records them. */
 const TAKES_KEYS = "[data-takes-keys]";
 
 /** Shortcuts that work in every window. */
@@ -53,7 +54,9 @@ export function installAppKeys(): void {
   );
   ipcOn("keyPassed", (key) => {
     const event = new KeyboardEvent("keydown", { ...PASSED_KEYS[key], bubbles: true, cancelable: true });
-    document.body.dispatchEvent(event);
+    const isUnused = document.body.dispatchEvent(event);
+    // A window without a text box has tabs. Otherwise nothing would show where the focus is after the web page.
+    if (isUnused && key === "textBox") document.querySelector<HTMLElement>("[role=tab][aria-selected=true]")?.focus();
   });
   listenToEscape();
 }
@@ -76,7 +79,9 @@ function listenToEscape(): void {
   });
 }
 
-function acceleratorOf({ key, ctrlKey, altKey, shiftKey, metaKey }: KeyboardEvent): string {
+function acceleratorOf(event: KeyboardEvent): string {
+  const { ctrlKey, altKey, shiftKey, metaKey } = event;
+  const key = commandKey(event);
   const held = [ctrlKey && "Ctrl", altKey && "Alt", shiftKey && "Shift", metaKey && "Meta"].filter(Boolean);
   return [...held, key.length === 1 ? key.toLowerCase() : key].join("+");
 }

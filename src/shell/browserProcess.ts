@@ -85,6 +85,8 @@ const PREFERENCES = {
   alternate_error_pages: { enabled: false },
   net: { network_prediction_options: 2 },
   session: { restore_on_startup: 5 },
+  // Earlier versions let a key enlarge pages, and none led back. The browser keeps that for each site.
+  partition: { per_host_zoom_levels: {} },
   profile: {
     exit_type: "Normal",
     cookie_controls_mode: 0,

@@ -4,14 +4,23 @@
  * together with Alt: in our own pages they include those that go back and forward.
  */
 function keepKeys(withAlt: string[]) {
-  const withControl = new Set([..."fghjklnoprstudwe0123456789-=+", "tab", "pageup", "pagedown", "f4", "f5"]);
-  const withControlAndShift = new Set([..."abcdgijkmnoprtwq", "delete", "tab", "pageup", "pagedown", "f5"]);
+  const withControl = new Set([..."fghjklnoprstudwe0123456789-+", "tab", "pageup", "pagedown", "f4", "f5"]);
+  const withControlAndShift = new Set([..."abcdgijkmnoprtwq0-+", "delete", "tab", "pageup", "pagedown", "f5"]);
   const alone = new Set(["f1", "f3", "f5", "f6", "f7", "f10", "f11", "f12"]);
+  const signs: Record<number, string> = { 107: "+", 109: "-", 187: "+", 189: "-" };
+
+  /**
+   * The browser goes by the code of a key, which is the same for "+" and "=", and on keyboards without Latin letters.
+   */
+  function nameOf({ key, keyCode }: KeyboardEvent): string {
+    const usual = signs[keyCode] ?? String.fromCharCode(keyCode);
+    return (/^[A-Z\d+-]$/.test(usual) ? usual : key).toLowerCase();
+  }
 
   addEventListener(
     "keydown",
     (event) => {
-      const key = event.key.toLowerCase();
+      const key = nameOf(event);
       const control = event.ctrlKey || event.metaKey;
       const isOwn = control
         ? (event.shiftKey ? withControlAndShift : withControl).has(key)

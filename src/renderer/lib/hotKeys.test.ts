@@ -21,12 +21,15 @@ test.each([
   [{ key: "Process", ctrlKey: true }, "Control+Space"],
   [{ key: "Shift", shiftKey: true }, undefined],
   [{ key: "a" }, undefined],
+  [{ key: "ф", keyCode: 65, altKey: true }, "Alt+A"],
+  [{ key: "é", keyCode: 50, altKey: true }, "Alt+é"],
 ])("%o is %s", (event, combination) => {
   expect(pressedHotKey(event as KeyboardEvent)).toBe(combination);
 });
 
-test("keys for the clipboard and for sending are taken, however they are written", () => {
-  expect(["Ctrl+c", "cmd+Enter", "Shift+Control+Z"].every(isReservedHotKey)).toBe(true);
-  expect(isReservedHotKey("Shift+Alt+C")).toBe(false);
+test("keys that people write or work with are taken, however they are written", () => {
+  const taken = ["Ctrl+c", "cmd+Enter", "Shift+Control+Z", "ctrl+q", "Ctrl+,", "Shift+a", "Shift++", "Shift+ "];
+  expect(taken.filter((keys) => !isReservedHotKey(keys))).toEqual([]);
+  expect(["Shift+Alt+C", "Alt+Q", "Shift+F9", "Shift+Home", ""].filter(isReservedHotKey)).toEqual([]);
   expect(formatHotKey("Alt+Meta+Control+Shift+x")).toBe("Meta+Control+Shift+Alt+X");
 });

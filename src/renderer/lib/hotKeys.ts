@@ -1,3 +1,4 @@
+import { commandKey } from "./keyboard.ts";
 import { isMac } from "./platform.ts";
 import { t } from "./translator.ts";
 
@@ -10,10 +11,13 @@ const MODIFIERS: [names: RegExp, name: string, word: string, sign: string][] = [
 ];
 const NO_KEYS = new Set(["Shift", "Meta", "Alt", "Command", "Control", "Option", "Unidentified"]);
 
-/** Combinations that people use everywhere, for copying, undoing or sending. */
-const RESERVED = ["Control", "Meta"].flatMap((name) =>
-  ["C", "V", "X", "Z", "Shift+Z", "A", "Enter"].map((key) => `${name}+${key}`),
-);
+/** Keys that people use everywhere together with Control, for copying, undoing or sending. */
+const USUAL = ["C", "V", "X", "Z", "Shift+Z", "A", "Enter"];
+/** Those of the client's own windows. */
+const OWN = ["Q", "W", ",", "N", "F", "Tab", "Shift+Tab", "Shift+T"];
+const RESERVED = ["Control", "Meta"].flatMap((name) => [...USUAL, ...OWN].map((key) => `${name}+${key}`));
+/** Shift and a key that writes or removes something. In no program could people type that any more. */
+const WRITING = /^Shift\+(?:.|Space|Enter|Tab|Backspace|Delete|Insert|Dead)$/u;
 
 /** Brings a combination into one common spelling. */
 export function formatHotKey(combination: string): string {
@@ -29,12 +33,17 @@ function keyName(key: string): string {
 }
 
 /** The pressed combination. Nothing while only modifiers are held. */
-export function pressedHotKey({ key, ctrlKey, altKey, shiftKey, metaKey }: KeyboardEvent): string | undefined {
+export function pressedHotKey(event: KeyboardEvent): string | undefined {
+  const { ctrlKey, altKey, shiftKey, metaKey } = event;
+  const key = commandKey(event);
   const held = [ctrlKey && "Control", altKey && "Alt", shiftKey && "Shift", metaKey && "Meta"].filter(Boolean);
   return held.length === 0 || NO_KEYS.has(key) ? undefined : formatHotKey([...held, key].join("+"));
 }
 
-export const isReservedHotKey = (combination: string): boolean => RESERVED.includes(formatHotKey(combination));
+export function isReservedHotKey(combination: string): boolean {
+  const keys = formatHotKey(combination);
+  return RESERVED.includes(keys) || WRITING.test(keys);
+}
 
 /** A key combination of the settings, as this system writes it. */
 export function getHotKeysDisplay(combination = ""): string {

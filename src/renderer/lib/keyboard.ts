@@ -26,6 +26,17 @@ export function isForInputMethod(event: KeyboardEvent): boolean {
   );
 }
 
+/** The browser's key code for the comma. Those of letters and digits are their character codes. */
+const COMMA = 188;
+const OTHER_LETTER = /^[^!-~\p{Script=Latin}]$/u;
+
+/** The key of a command such as Ctrl+W. If the keyboard has no Latin letters, it is the letter that others have there. */
+export function commandKey({ key, keyCode }: KeyboardEvent): string {
+  if (!OTHER_LETTER.test(key)) return key;
+  const usual = keyCode === COMMA ? "," : String.fromCharCode(keyCode).toLowerCase();
+  return /^[a-z\d,]$/.test(usual) ? usual : key;
+}
+
 /** Characters that separate entries in a field. Input methods type those of their own language. */
 const WORD_ENDS = [",", "，", ";", "；"];
 

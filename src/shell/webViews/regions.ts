@@ -29,7 +29,7 @@ const BUTTONS = [1, 2, 3];
 const GOT_ITSELF = [0, 2, 3];
 
 /** The client's own keys, which work in foreign pages too. */
-const WINDOW_KEYS: Record<string, WindowKey | "leave"> = {
+const WINDOW_KEYS: Record<string, WindowKey> = {
   "Ctrl+W": "close",
   F5: "reload",
   "Ctrl+Shift+T": "reopenTab",
@@ -39,7 +39,7 @@ const WINDOW_KEYS: Record<string, WindowKey | "leave"> = {
   "Ctrl+Shift+Tab": "previousTab",
   "Ctrl+N": "newChat",
   F10: "appMenu",
-  F6: "leave",
+  F6: "textBox",
 };
 
 /** An area of one of our windows that shows the window of a foreign page. */
@@ -80,7 +80,7 @@ export class Regions {
   readonly #regions = new Map<XWindow, Region>();
   readonly #listeners: Listeners;
   /** The client's own keys, by key code and modifiers. */
-  readonly #keys = new Map<string, WindowKey | "leave">();
+  readonly #keys = new Map<string, WindowKey>();
   readonly #held = new HeldKey();
 
   constructor(
@@ -245,10 +245,10 @@ export class Regions {
     }, REPEATED_WITHIN_MS);
   }
 
-  #act(region: Region, key: WindowKey | "leave") {
+  #act(region: Region, key: WindowKey) {
     if (!this.#regions.has(region.frame)) return;
-    if (key === "leave") this.takeKeys(region.ours);
-    else this.#listeners.keyPressed(region, key);
+    if (key === "textBox") this.takeKeys(region.ours); // also where our page has no text box
+    this.#listeners.keyPressed(region, key);
   }
 
   /** Gives the focus to a page without a click: at once, or as soon as the page is visible. */

@@ -30,7 +30,7 @@ export function useHotKeys() {
   async function bind(hotKeys: HotKeys): Promise<void> {
     for (const row of rows) row.hotKey = hotKeys[row.editkey] ?? "";
     const { conflictInfo } = await ipcInvoke("bindUserSettingHotKeys", { hotKeys });
-    for (const row of rows) row.isConflict = conflictInfo[row.editkey] === true;
+    for (const row of rows) row.isConflict = conflictInfo[row.editkey] === true || isReservedHotKey(row.hotKey);
   }
 
   /** Starts or ends recording. Meanwhile this window also gets the client's own shortcuts. */
@@ -43,8 +43,8 @@ export function useHotKeys() {
   function pressed(event: KeyboardEvent): void {
     const row = recording.value;
     if (!row || event.repeat) return;
-    if (event.key === "Tab" && !isCommand(event)) {
-      record(); // the recording ends when the focus moves
+    if (["Tab", "Escape"].includes(event.key) && !isCommand(event)) {
+      record(); // Tab moves the focus, and Escape takes back the click
       return;
     }
     const isCleared = ["Delete", "Backspace"].includes(event.key) && !event.shiftKey && !isCommand(event);

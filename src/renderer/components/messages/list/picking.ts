@@ -164,7 +164,16 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
     anchor = undefined;
   }
 
-  return { picked: computed(() => new Set(picked.value)), pressed, clicked, pointed, pick, handOver, clear };
+  return {
+    picked: computed(() => new Set(picked.value)),
+    lastPicked: computed(() => picked.value.at(-1)),
+    pressed,
+    clicked,
+    pointed,
+    pick,
+    handOver,
+    clear,
+  };
 }
 
 function swallow(event: Event): void {

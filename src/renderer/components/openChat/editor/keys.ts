@@ -1,4 +1,4 @@
-import { isForInputMethod } from "../../../lib/keyboard.ts";
+import { commandKey, isForInputMethod } from "../../../lib/keyboard.ts";
 import type { Box } from "./box.ts";
 import { firstCharacterLength, lastCharacterLength } from "./characters.ts";
 
@@ -92,7 +92,7 @@ export function listenToKeys(box: Box, actions: KeyActions): void {
       enter(hasModifier);
       return true;
     }
-    if ((ctrlKey || metaKey) && key === "a") {
+    if ((ctrlKey || metaKey) && commandKey(event) === "a") {
       box.selectAll();
       return true;
     }

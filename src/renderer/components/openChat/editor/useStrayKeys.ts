@@ -1,5 +1,5 @@
 import { onScopeDispose } from "vue";
-import { isForInputMethod } from "../../../lib/keyboard.ts";
+import { commandKey, isForInputMethod } from "../../../lib/keyboard.ts";
 import { topDialog } from "../../../lib/topLayer.ts";
 
 const MESSAGES = "[role=log]";
@@ -142,12 +142,12 @@ const hasFocus = (list: HTMLElement): boolean =>
 const isTextBox = (target: EventTarget | null): boolean =>
   target instanceof Element && target.matches("[role=textbox][aria-multiline]");
 
-function isOfList({ key, ctrlKey, altKey, metaKey }: KeyboardEvent, list: HTMLElement): boolean {
-  if (metaKey || (altKey && !list.matches(MEMBERS))) return false;
-  return ctrlKey ? key.toLowerCase() === "c" : KEYS_OF_LISTS.has(key);
+function isOfList(event: KeyboardEvent, list: HTMLElement): boolean {
+  if (event.metaKey || (event.altKey && !list.matches(MEMBERS))) return false;
+  return event.ctrlKey ? commandKey(event).toLowerCase() === "c" : KEYS_OF_LISTS.has(event.key);
 }
 
-function writes({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
-  if (altKey || metaKey) return false;
-  return ctrlKey ? key.toLowerCase() === "v" : key.length === 1 && key !== " ";
+function writes(event: KeyboardEvent): boolean {
+  if (event.altKey || event.metaKey) return false;
+  return event.ctrlKey ? commandKey(event).toLowerCase() === "v" : event.key.length === 1 && event.key !== " ";
 }
