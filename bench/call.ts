@@ -82,7 +82,7 @@ function noteFirstPicture(): void {
 
 async function hangUp(lin: App, chen: App): Promise<void> {
   const byLin = await pageWith(lin, "#bigone");
-  await byLin.getByRole("main").getByRole("button", { name: "关闭", exact: true }).click();
+  await byLin.getByRole("main").getByRole("button", { name: "挂断", exact: true }).click();
   for (const { pages } of [lin, chen]) while (await isShown(pages(), "#bigone")) await sleep(50);
 }
 

@@ -58,7 +58,7 @@ test("one calls, the other accepts: both see and hear each other, until one hang
   await expect.poll(async () => Math.max(...(await levelsHeard(byChen)))).toBeLessThan(0.0001);
   await hears(byLin);
 
-  await button(byChen, "关闭").click();
+  await button(byChen, "挂断").click();
   await eventually(async () => expect(await listWindows()).toHaveLength(2));
   await chen
     .mainPage()

@@ -18,7 +18,7 @@ export const button = (call: Page, name: string) =>
  * Waits until the page has closed. It exists for a moment longer than its window, and the next test step could take it
  * for that of the next call.
  */
-export const hangUp = (call: Page) => Promise.all([call.waitForEvent("close"), button(call, "关闭").click()]);
+export const hangUp = (call: Page) => Promise.all([call.waitForEvent("close"), button(call, "挂断").click()]);
 
 /** Opens a call in the same way as the pages of the client. */
 export async function call(app: App, params: CallParams): Promise<Page> {

@@ -180,7 +180,7 @@ test("hung up in three ways at once, the room is left once, and the other one's 
   await answer(chen);
   await button(page, "屏幕演示").and(page.locator(":enabled")).waitFor();
   const window = (await listWindows()).find(({ bounds }) => bounds.width === 360)!;
-  await button(page, "关闭").click();
+  await button(page, "挂断").click();
   await Promise.all([askToClose(window.id), page.locator(".bar").getByRole("button", { name: "关闭" }).click()]);
   await eventually(async () => expect(await listWindows()).toHaveLength(1));
   expect(await callsOf(app.mainPage(), "voip/closeVoipRoom")).toHaveLength(1);
@@ -193,7 +193,7 @@ test("hung up before the room is there, it rings for nobody", async () => {
   await ask(main, "debug/disturb", { command: "voip/createVoipRoom", delayMs: 2000, times: 1 });
   const page = await call(app, { convId: TOGETHER, meetingType: 2 });
   await eventually(async () => expect(await callsOf(main, "voip/createVoipRoom")).toHaveLength(1));
-  await button(page, "关闭").click();
+  await button(page, "挂断").click();
   const { roomId } = await invitationOf(chen);
   await eventually(() => expect(chen.heard("voip/roomClearWithId")).toEqual([{ roomId }]));
   await isOver(app, chen);

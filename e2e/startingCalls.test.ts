@@ -32,7 +32,7 @@ test("a group is called from its chat, and whoever was not called joins by the b
   const { memberList = [] } = await ask(page, "voip/getCurrentRoom", { roomId });
   expect(memberList.filter(({ status }) => status === 2)).toHaveLength(3);
 
-  await button(joined, "关闭").click();
+  await button(joined, "挂断").click();
   await notice.waitFor();
 });
 

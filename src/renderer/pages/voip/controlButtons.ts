@@ -11,6 +11,8 @@ export type Order = "screenShow" | "documentShow" | "add" | "hangoff" | Control 
 
 export interface ControlButton {
   name: string;
+  /** Shown at the pointer in place of the name. */
+  title?: string;
   sign: string;
   order: Order;
   isDisabled?: boolean;
@@ -66,7 +68,9 @@ export function controlButtons(call: Shown): ControlButton[] {
       sign: speaker ? signs.SPEAKER : signs.SPEAKER_OFF,
       order: { key: "speaker", value: !speaker },
     },
-    { name: call.meeting ? t("离开会议") : t("关闭"), sign: signs.HANG_UP, order: "hangoff" },
+    call.meeting
+      ? { name: t("离开会议"), sign: signs.HANG_UP, order: "hangoff" }
+      : { name: t("挂断"), title: t("关闭"), sign: signs.HANG_UP, order: "hangoff" },
   ];
   return buttons.filter((button) => button !== false);
 }

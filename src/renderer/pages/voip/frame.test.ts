@@ -55,26 +55,26 @@ test.each<[string, Partial<CallState>, string | undefined]>([
 
 /** Disabled buttons are in brackets. */
 test.each<[string, Partial<CallState>, string]>([
-  ["a video call that rings", { meetingType: 1 }, "(屏幕演示) (文档演示) 添加成员 转语音通话 关闭麦克风 关闭音量 关闭"],
+  ["a video call that rings", { meetingType: 1 }, "(屏幕演示) (文档演示) 添加成员 转语音通话 关闭麦克风 关闭音量 挂断"],
   [
     "a voice call",
     { meetingType: 2, roomStatus: true, audio: false },
-    "屏幕演示 文档演示 添加成员 打开麦克风 关闭音量 关闭",
+    "屏幕演示 文档演示 添加成员 打开麦克风 关闭音量 挂断",
   ],
   [
     "a group without one's camera",
     { meetingType: 4, roomStatus: true, speaker: false },
-    "屏幕演示 文档演示 添加成员 打开视频 关闭麦克风 打开音量 关闭",
+    "屏幕演示 文档演示 添加成员 打开视频 关闭麦克风 打开音量 挂断",
   ],
   [
     "a group with it",
     { meetingType: 3, roomStatus: true, isVideoOpen: true, screenShowVisible: true },
-    "(屏幕演示) 文档演示 添加成员 关闭视频 关闭麦克风 关闭音量 关闭",
+    "(屏幕演示) 文档演示 添加成员 关闭视频 关闭麦克风 关闭音量 挂断",
   ],
   [
     "people from elsewhere",
     { meetingType: 2, roomStatus: true, hasMvUser: true, hasOutUser: true },
-    "(屏幕演示) (文档演示) (添加成员) 关闭麦克风 关闭音量 关闭",
+    "(屏幕演示) (文档演示) (添加成员) 关闭麦克风 关闭音量 挂断",
   ],
 ])("the buttons of %s", (_, fields, names) => {
   const buttons = controlButtons(callWith(fields));
