@@ -13,8 +13,8 @@ function keepKeys(withAlt: string[]) {
    * The browser goes by the code of a key, which is the same for "+" and "=", and on keyboards without Latin letters.
    */
   function nameOf({ key, keyCode }: KeyboardEvent): string {
-    const usual = signs[keyCode] ?? String.fromCharCode(keyCode);
-    return (/^[A-Z\d+-]$/.test(usual) ? usual : key).toLowerCase();
+    const usual = String.fromCharCode(keyCode);
+    return signs[keyCode] ?? (/^[A-Z\d]$/.test(usual) ? usual : key).toLowerCase();
   }
 
   addEventListener(
