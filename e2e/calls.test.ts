@@ -11,6 +11,7 @@ import { askToClose, listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
+import { call as invite } from "./invitations.ts";
 import { dialogPage } from "./signIn.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
@@ -237,4 +238,14 @@ test("whoever enters a room that is over is told, and left with no window", asyn
   const { app } = await signedIn();
   await text(await call(app, { roomId: "77", roomType: 2 }), "通话已结束");
   await isOver(app);
+});
+
+test("whoever accepts while the caller hangs up is told, and can be called again", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const roomId = await invite(chen);
+  await ask(page, "voip/enterVoipRoom", { roomId, reenter: false, deviceType: 64, isOpenVideo: true });
+  await ask(chen, "voip/closeVoipRoom", { roomId, reason: 1 });
+  await text(await call(app, { roomId, roomType: 1 }), "对方已挂断");
+  await isOver(app, chen);
 });

@@ -69,6 +69,7 @@ test("who comes late sees the open page and follows, and a stroke stands at its 
 
   const theirs = await call(chen.app, { roomId, roomType: 2 });
   await eventually(async () => expect(await openPage(theirs)).toBe("第15页"));
+  await theirs.getByRole("timer").filter({ hasText: "林晓雨正在演示-计划.pdf" }).waitFor();
   // The pointer is moved to the area around the document, because the test library would scroll the document itself.
   const turnOn = async (page: Page) => {
     await page.locator(".area").hover();

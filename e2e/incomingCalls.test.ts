@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import { clickLast, WITH_RESERVE } from "./app.ts";
 import { CHEN, createGroup, field, LIN, openChat, TOGETHER, ZHOU } from "./chatting.ts";
+import { hasKeys } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
@@ -33,7 +34,9 @@ test("a call rings while somebody types, and takes none of their keys", async ()
   await invitation.getByRole("alertdialog", { name: "陈志远 邀请你进行视频通话", exact: true }).waitFor();
   expect(await answers(invitation)).toEqual(["语音接听", "拒绝", "接听"]);
 
-  await choose(invitation, "拒绝");
+  await press("F6");
+  await hasKeys(invitation);
+  await press("Tab", "Tab", "Enter");
 
   await isGone(app);
   await memberIn(room, chen, LIN, { status: LEFT, exitReason: REFUSED });

@@ -34,7 +34,7 @@ export interface HotKeyMessages {
   windowKeyPressed: [key: WindowKey];
 }
 
-export type WindowKey = "close" | "reload" | "reopenTab" | "settings" | "quit" | PassedKey;
+export type WindowKey = "close" | "reload" | "reopenTab" | "settings" | "quit" | "ringing" | PassedKey;
 /** Shortcuts of our own page that also work while a foreign page has the focus. */
 export type PassedKey = "nextTab" | "previousTab" | "newChat" | "appMenu" | "textBox";
 

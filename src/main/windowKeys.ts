@@ -7,12 +7,14 @@ interface Surroundings {
   table: RequestTable;
   /** Whether the window shows a person's card, which closes by itself. */
   isCard(window: ShellWindow): boolean;
+  /** The windows in which a call, a meeting or a request for help rings. */
+  ringing(): ShellWindow[];
   /** Runs the item of the application menu that has these keys. */
   chooseByKeys(keys: string, window: ShellWindow): void;
 }
 
 /** Handles keys that act on the window in which they are pressed. */
-export function serveWindowKeys({ table, isCard, chooseByKeys }: Surroundings): void {
+export function serveWindowKeys({ table, isCard, ringing, chooseByKeys }: Surroundings): void {
   let hidesMainWindow = true;
 
   function close(window: ShellWindow): void {
@@ -34,6 +36,11 @@ export function serveWindowKeys({ table, isCard, chooseByKeys }: Surroundings): 
     appMenu: (window) => window.send("keyPassed", "appMenu"),
     textBox: (window) => window.send("keyPassed", "textBox"),
     quit: (window) => chooseByKeys("Ctrl+Q", window),
+    // They take no keys by themselves, and the desktop's keys for changing windows pass them by.
+    ringing: (window) =>
+      ringing()
+        .findLast((other) => other !== window)
+        ?.focus(),
   };
 
   table.listen({

@@ -75,6 +75,8 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   const openWindows = new Map<WindowKind["type"], OpenWindow>();
   /** Windows whose page decides whether they may close, because the person may lose something. */
   const decidingWindows = new Set<WindowId>();
+  /** Windows that were opened without the focus. */
+  const inactiveWindows = new Set<ShellWindow>();
   const retirements = new WeakMap<ShellWindow, () => void>();
   let openListener: ((route: WindowRoute, window: ShellWindow) => void) | undefined;
 
@@ -159,6 +161,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
       throw error;
     }
     follow(type, entry, entry.window);
+    if (showing === "inactive") inactiveWindows.add(entry.window);
     openListener?.(route, entry.window);
     for (const act of entry.postponed.splice(0)) act(entry.window);
     return entry.window.id;
@@ -192,6 +195,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
       window.send("onWinClose");
     });
     window.once("closed", () => {
+      inactiveWindows.delete(window);
       const isLost = decidingWindows.delete(window.id);
       // Normally the page ends the session itself before it closes. If the page has died, it has to be done here.
       if (isLost && type === WindowType.remoteCallingWin) leaveRoom("remoteRoomId");
@@ -243,6 +247,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     onOpen: (listener: typeof openListener) => {
       openListener = listener;
     },
+    ringing: () => [...inactiveWindows].filter((window) => window.isVisible()),
     isOpenWithType: (type: WindowType) => windowOf(type) !== undefined,
     closeWin: (...types: WindowType[]) => {
       for (const type of types) {

@@ -46,7 +46,7 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve, cho
   const browsers = createBrowserWindows({ shell, manager, settings });
   serveWindowEvents(table);
   const isCard = ({ id }: ShellWindow) => manager.windowOf(WindowType.profile)?.id === id;
-  serveWindowKeys({ table, isCard, chooseByKeys });
+  serveWindowKeys({ table, isCard, ringing: manager.ringing, chooseByKeys });
   serveRelays({ shell, table, factory, browsers });
   const ask = serveDialogWindow({ shell, table, displays });
   serveAuthorisations(table);

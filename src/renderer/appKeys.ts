@@ -16,6 +16,7 @@ const WINDOW_KEYS: Record<string, WindowKey> = {
   "Ctrl+Shift+t": "reopenTab",
   "Ctrl+,": "settings",
   "Ctrl+q": "quit",
+  F6: "ringing",
 };
 const PASSED_KEYS: Record<PassedKey, KeyboardEventInit> = {
   nextTab: { key: "Tab", code: "Tab", ctrlKey: true },

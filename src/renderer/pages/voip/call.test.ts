@@ -278,6 +278,18 @@ test("a room that cannot be read is said to be over, and its window closes", asy
   expect([said(), close.mock.calls.length]).toEqual([["通话已结束"], 1]);
 });
 
+test.each<[kind: number, others: Place[], text: string | undefined]>([
+  [1, [gone("2", 100)], "对方已挂断"],
+  [4, [gone("2", 100), gone("3", 2)], "通话已结束"],
+  [4, [gone("2", 100), { userId: "3", status: 1 }], undefined],
+])("whoever joins a call of kind %i in which nobody is left %j reads %s", async (roomType, others, text) => {
+  answers["voip/getCurrentRoom"] = () => ({ memberList: [{ userId: "1" }, ...others].map(member) });
+  await open({ roomId: "7", roomType });
+  await vi.advanceTimersByTimeAsync(1500 + 800);
+  expect([said(), close.mock.calls.length]).toEqual(text ? [[text], 1] : [[], 0]);
+  expect(asked("voip/openAudio")).toEqual([{ isEnd: text !== undefined }]); // nobody's microphone opens for it
+});
+
 test.each<[string, string, object, boolean]>([
   ["its room is closed", "voip/roomClearWithId", { roomId: "9" }, true],
   ["another room is closed", "voip/roomClearWithId", { roomId: "8" }, false],

@@ -27,6 +27,8 @@ export interface CallState extends PresentationState {
   /** Camera and microphone are already open before somebody joins. */
   captureFlag: boolean;
   endFlag: boolean;
+  /** The room has been left. The window may still say why. */
+  isLeft: boolean;
   showReinviteAll: boolean;
   offlineFlag: boolean;
   /** A video call of two has changed to a voice call. */
@@ -59,7 +61,6 @@ export interface PresentationState {
   shareUserId: UserId | "";
   isDocShareInitiate: boolean;
   docShareFileName: string;
-  docShareUserName: string;
   /** The camera was switched off for the screen, and is switched on again afterwards unless the person closes it. */
   openScreenAndChangeVideo: boolean;
 }
@@ -76,6 +77,7 @@ export function createCallState(): CallState {
     isMemberStatusChange: false,
     captureFlag: false,
     endFlag: false,
+    isLeft: false,
     showReinviteAll: false,
     offlineFlag: false,
     changeVoice: false,
@@ -97,7 +99,6 @@ export function createCallState(): CallState {
     shareUserId: "",
     isDocShareInitiate: false,
     docShareFileName: "",
-    docShareUserName: "",
     openScreenAndChangeVideo: false,
   });
 }

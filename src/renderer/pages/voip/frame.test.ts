@@ -1,3 +1,4 @@
+import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { effectScope } from "vue";
 import type { CallbackObject } from "../../../bridge/callSpec.ts";
@@ -6,6 +7,7 @@ import { ipcFunctionWarp } from "../../../bridge/pageHelpers.ts";
 import type { PickedRecord } from "../../../bridge/selectors.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { windowManager } from "../../lib/windowManager.ts";
+import { useUser } from "../../store/modules/User.ts";
 import { closePicker, onAddMember, onMemberPickerSubmit } from "./addingPeople.ts";
 import { type CallState, createCallState } from "./callState.ts";
 import { controlButtons } from "./controlButtons.ts";
@@ -43,11 +45,7 @@ test.each<[string, Partial<CallState>, string | undefined]>([
     { documentShowVisible: true, isDocShareInitiate: true, docShareFileName: "a.pdf" },
     "正在演示-a.pdf 05:21",
   ],
-  [
-    "another's document",
-    { documentShowVisible: true, docShareUserName: "周若彤", docShareFileName: "a.pdf" },
-    "周若彤正在演示-a.pdf 05:21",
-  ],
+  ["another's document", { documentShowVisible: true, docShareFileName: "a.pdf" }, "陈志远正在演示-a.pdf 05:21"],
   ["the small panel", { screenMiniShowVisible: true, screenShowVisible: true }, undefined],
 ])("the title over %s", (_, fields, title) => {
   expect(titleStrip(callWith(fields), "陈志远")).toBe(title);
@@ -118,22 +116,32 @@ test("a call that ends closes the window in which somebody chooses people for it
 });
 
 test.each([
-  [4, false, 0],
-  [10, true, 0],
-  [26, true, 1],
-])("%i seconds without a network", async (seconds, isWeak, ends) => {
+  { seconds: 4, isLost: true, isWeak: false, isAsked: 0 },
+  { seconds: 10, isLost: true, isWeak: true, isAsked: 0 },
+  { seconds: 26, isLost: true, isWeak: true, isAsked: 1 },
+  { seconds: 300, isLost: false, isWeak: true, isAsked: 0 }, // the call goes on without the network
+])("$seconds seconds without a network, organisation out of reach: $isLost", async (given) => {
   const target = new EventTarget();
   vi.stubGlobal("addEventListener", target.addEventListener.bind(target));
   vi.stubGlobal("removeEventListener", target.removeEventListener.bind(target));
+  setActivePinia(createPinia());
+  useUser().UPDATE_NET_UNAVAILABLE(given.isLost);
   const call = callWith({});
   const end = vi.fn();
   const page = effectScope();
   page.run(() => watchNetwork(call, end));
+  show.mockReturnValue(new Promise(() => {}));
   target.dispatchEvent(new Event("offline"));
-  await vi.advanceTimersByTimeAsync(seconds * 1000);
-  expect([call.offlineFlag, end.mock.calls.length]).toEqual([isWeak, ends]);
+  await vi.advanceTimersByTimeAsync(given.seconds * 1000);
+  expect([call.offlineFlag, show.mock.calls.length]).toEqual([given.isWeak, given.isAsked]);
   target.dispatchEvent(new Event("online"));
   await vi.advanceTimersByTimeAsync(60_000);
-  expect([call.offlineFlag, end.mock.calls.length]).toEqual([false, ends]);
+  expect([call.offlineFlag, show.mock.calls.length]).toEqual([false, given.isAsked]);
+  for (const [, , , signal] of show.mock.calls) expect(signal.aborted).toBe(true);
+
+  show.mockResolvedValue({ index: 0 });
+  target.dispatchEvent(new Event("offline"));
+  await vi.advanceTimersByTimeAsync(26_000);
+  expect(end).toHaveBeenCalledTimes(Number(given.isLost));
   page.stop();
 });

@@ -108,10 +108,15 @@ const DECIDED: readonly number[] = [
   ExitReason.kBusy,
 ];
 
+/** Whether all others have left or never joined, and why the last of them did. */
+export function absence(members: readonly VoipMember[], myId: UserId): Pick<MemberNews, "isAlone" | "exitReason"> {
+  const gone = members.filter(({ userId, status }) => !isSame(userId, myId) && status === kExitStatus);
+  return { isAlone: gone.length >= members.length - 1, exitReason: gone.at(-1)?.exitReason ?? 0 };
+}
+
 /** Applies the engine's list to the members of the call. */
 export function takeMembers(call: CallState, pushed: readonly VoipMember[], myId: UserId): MemberNews {
-  const news: MemberNews = { hasOtherEntered: false, isAlone: false, exitReason: 0, left: [], newcomers: [] };
-  let goneCount = 0;
+  const news: MemberNews = { hasOtherEntered: false, ...absence(pushed, myId), left: [], newcomers: [] };
   for (const member of pushed) {
     const isMe = isSame(member.userId, myId);
     const known = memberOf(call, member.userId);
@@ -124,11 +129,8 @@ export function takeMembers(call: CallState, pushed: readonly VoipMember[], myId
     }
     if (isMe) continue;
     if (member.status === kEnterStatus) news.hasOtherEntered = true;
-    if (member.status !== kExitStatus) continue;
-    goneCount += 1;
-    news.exitReason = member.exitReason;
-    if (!isKindForTwo(call.meetingType) && DECIDED.includes(member.exitReason)) call.isMemberStatusChange = true;
+    const hasDecided = member.status === kExitStatus && DECIDED.includes(member.exitReason);
+    if (!isKindForTwo(call.meetingType) && hasDecided) call.isMemberStatusChange = true;
   }
-  news.isAlone = goneCount >= pushed.length - 1;
   return news;
 }

@@ -13,9 +13,9 @@ export function titleStrip(call: CallState, sharerName: string): string | undefi
     return t("{a}正在演示-{b} {c}", { a: sharerName, b: appName, c: timeStr });
   }
   if (call.documentShowVisible) {
-    const { isDocShareInitiate, docShareFileName: name, docShareUserName } = call;
+    const { isDocShareInitiate, docShareFileName: name } = call;
     if (isDocShareInitiate) return t("正在演示-{a} {b}", { a: name, b: timeStr });
-    return t("{a}正在演示-{b} {c}", { a: docShareUserName, b: name, c: timeStr });
+    return t("{a}正在演示-{b} {c}", { a: sharerName, b: name, c: timeStr });
   }
   if (call.meeting) return `${call.meeting.topic}　${timeStr}`;
   if (call.meetingType === VoipRoomType.kSingleVoiceType) return undefined;

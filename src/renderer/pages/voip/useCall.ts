@@ -26,6 +26,7 @@ import { useUser } from "../../store/modules/User.ts";
 import { ringPeople } from "./addingPeople.ts";
 import { type CallState, callKind, createCallState, isKindForTwo, isVideoKind } from "./callState.ts";
 import {
+  absence,
   inOrder,
   introduce,
   invited,
@@ -106,15 +107,20 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
       call.audio = !given.meeting.isMuted;
     }
     const { code, memberList = [], pvConference, meeting } = await request("voip/getCurrentRoom", { roomId });
+    if (call.endFlag) return;
     if (code !== 0) return endBecause(call.meeting ? t("会议已结束") : t("通话已结束"));
     if (call.meeting) call.meeting.host = pvConference?.presenterId ?? "";
     call.plist = inOrder(memberList, myId);
     handleWithMeetingType(roomType);
-    initRoomTimeCount(meeting?.realBeginTime);
     introduce(
       call,
       memberList.map(({ userId }) => userId),
     );
+    // The others may have hung up before this window was ready. Nothing more is heard of them then.
+    const { isAlone, exitReason } = absence(memberList, myId);
+    if (isAlone && !call.meeting)
+      return endBecause((isKindForTwo(roomType) && exitText(exitReason)) || t("通话已结束"));
+    initRoomTimeCount(meeting?.realBeginTime);
     await pullStream();
   }
 
@@ -123,7 +129,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
   async function pullStream(): Promise<void> {
     const userIds = call.plist.map(({ userId }) => userId);
     await request("voip/pullVoipStream", { userIds, needVideo: isVideoKind(call.meetingType) });
-    if (!call.captureFlag) setTimeout(() => call.endFlag || controlMedia(false, true), DEVICES_REST_MS);
+    if (!call.captureFlag) setTimeout(() => call.isLeft || controlMedia(false, true), DEVICES_REST_MS);
   }
 
   /** Starts the clock. In a meeting it counts from its beginning, in seconds. */

@@ -47,7 +47,7 @@ export function useCallWindow(params: CallParams) {
 
   onMounted(async () => {
     await initVoipRoom();
-    if ("roomId" in params && !call.endFlag) await findPresentation();
+    if ("roomId" in params && !call.isLeft) await findPresentation();
   });
 
   /** Asks before leaving a meeting, because a click may be an accident. */

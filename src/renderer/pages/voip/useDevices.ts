@@ -61,6 +61,7 @@ export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPu
   }
 
   function handleAudioVideoError(code: number): void {
+    if (call.isLeft) return; // a device that was being opened was given up
     toastFailure(deviceErrorText(code));
     if (code === DeviceError.kNoDevice) call.audio = false;
     if (code === DeviceError.kNoDevice || CAMERA_ERRORS.includes(code)) goOnWithoutCamera();

@@ -23,6 +23,7 @@ export function useEnding(
   const leave = (): Promise<void> => (leaving ??= leaveRoom());
 
   async function leaveRoom(): Promise<void> {
+    call.isLeft = true;
     const talkSecends = call.beginTime ? getMsDiffTime(call.beginTime) : 0;
     await creation();
     request("voip/openAudio", { isEnd: true }); // the engine would wait for a device that is still being opened

@@ -4,12 +4,10 @@ import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
-import { voipDisplayName } from "../../../components/call/members.ts";
 import { ask, toast } from "../../../lib/appHelper.ts";
 import { usePushes } from "../../../lib/listening.ts";
 import { error } from "../../../lib/log.ts";
 import { t } from "../../../lib/translator.ts";
-import { memberOf } from "../members.ts";
 import type { CallCore } from "../useCall.ts";
 import { fitPresentation, sizeWithoutPresentation } from "../windowSize.ts";
 import { clearFiles, clearUploadProgress, createDocumentState, DocumentStatus } from "./documentState.ts";
@@ -87,7 +85,6 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
     openDocShareWin();
     if (topic) call.docShareFileName = topic;
     call.shareUserId = String(shareUserId) as UserId;
-    call.docShareUserName = voipDisplayName(memberOf(call, shareUserId));
     pages.downloadFirstDoc(pageCount);
   }
 

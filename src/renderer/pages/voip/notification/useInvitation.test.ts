@@ -122,6 +122,16 @@ test("a caller who has hung up before the window was there leaves no ringing", a
   expect([isRinging, isClosed()]).toEqual([false, true]);
 });
 
+test("whoever joins the call from elsewhere is not rung any longer", () => {
+  ring(4);
+  const enter = (roomId: string) =>
+    push("voip/memberChange", { data: { roomId, memberList: [{ userId: "1", status: 2 }, { userId: "2" }] } });
+  enter("8");
+  expect([isRinging, isClosed()]).toEqual([true, false]);
+  enter("9");
+  expect(isRinging).toBe(false);
+});
+
 test("the caller's camera says what kind of call it is", () => {
   ring(1);
   const memberList = [

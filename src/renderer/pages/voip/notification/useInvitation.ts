@@ -128,6 +128,8 @@ export function useInvitation(given: CallInvitation) {
         return;
       case "voip/memberChange": {
         const members = memberChangeIn(eventData.data, room.value.roomId)?.memberList ?? [];
+        // A group's call can also be joined from its chat while it rings here.
+        if (!isOver.value && hasEntered(members, user.currUserInfo.userId)) endSilently();
         const other = members.find(({ userId }) => userId !== user.currUserInfo.userId);
         if (members.length === 2 && other) isVideo.value = other.video;
       }
