@@ -1,6 +1,5 @@
-import { nextTick, type Ref, readonly, ref, watch } from "vue";
+import { nextTick, onScopeDispose, type Ref, readonly, ref, watch } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
-import { useIsSeen } from "../../../store/seen.ts";
 import { distanceToEnd, placeIn, rowIn, rowsInSight } from "./geometry.ts";
 
 /** Messages are loaded at this distance from the end of the list, before somebody reaches it. */
@@ -16,7 +15,7 @@ export type Scroller = ReturnType<typeof useScroller>;
  * messages. Elsewhere the browser's scroll anchoring keeps the position, which does not interrupt the wheel.
  */
 export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknown, isLastListed: () => boolean) {
-  const isSeen = useIsSeen();
+  const isHeld = useHeld(element);
   const isAtEnd = ref(true);
   /** The message to which the list is about to jump, whose row has to be drawn. */
   const wantedId = ref<MessageId>();
@@ -42,10 +41,10 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     if (!view) return 0;
     const now = measure(view);
     const moved = now.offset - last.offset;
-    // Rows can change in the moment in which somebody scrolls up from the end. The view must not go back then. In a
-    // window that is not in use, a smaller position has another reason: a row has shrunk, such as a recalled message,
-    // before others were added.
-    const isByHand = isPushedUp() || (moved < 0 && now.range >= last.range && isSeen());
+    // Rows can change in the moment in which somebody scrolls up from the end. The view must not go back then. Without
+    // a hand on the list, a smaller position has another reason: a row has shrunk, such as a recalled message, before
+    // others were added.
+    const isByHand = isPushedUp() || (moved < 0 && isHeld());
     const isEndMoved = now.range !== last.range && !isByHand;
     last = now;
     if (isAtEnd.value && isEndMoved) moveTo(view, now.range);
@@ -109,6 +108,27 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
       if (shown()?.scrollTop) pushedUpAt = performance.now();
     },
   };
+}
+
+/** Answers whether a button of the pointer is held down in the element, as on its scroll bar. */
+function useHeld(element: Ref<HTMLElement | null>): () => boolean {
+  let isHeld = false;
+  const letGo = () => {
+    isHeld = false;
+  };
+  const pressed = ({ target }: Event) => {
+    isHeld = target instanceof Node && element.value?.contains(target) === true;
+  };
+  const changes = [
+    ["pointerdown", pressed],
+    ["pointerup", letGo],
+    ["pointercancel", letGo],
+  ] as const;
+  for (const [name, hear] of changes) addEventListener(name, hear, true);
+  onScopeDispose(() => {
+    for (const [name, hear] of changes) removeEventListener(name, hear, true);
+  });
+  return () => isHeld;
 }
 
 /**
