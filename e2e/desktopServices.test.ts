@@ -8,9 +8,11 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { processesOf } from "./app.ts";
 import { startBus, type TestBus } from "./bus.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
+import { hasKeys, theWindow } from "./childWindows.ts";
 import { connect } from "./display.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { foreignWindow } from "./foreignWindow.ts";
 import { movePointer } from "./input.ts";
 import { program } from "./programs.ts";
 import { signedIn, signedInBeside, withoutServer } from "./situations.ts";
@@ -154,6 +156,14 @@ test("files are chosen in the desktop's own dialog", async () => {
   await listen(page, "selected-directory");
   await page.evaluate(() => ipcSend("open-directory-dialog", "openDirectory", "/"));
   await eventually(async () => expect(await heard(page, "selected-directory")).toEqual([[]]));
+});
+
+test("the desktop's dialog has the keys, also where the window manager leaves them with the client", async () => {
+  const { page } = await withoutServer();
+  await hasKeys(page);
+  const { id, bounds } = await theWindow("Kelvo");
+  await foreignWindow({ colour: 0xffffff, bounds: { ...bounds, height: 200 }, dialogOf: id });
+  await eventually(async () => expect(await page.evaluate(() => document.hasFocus())).toBe(false));
 });
 
 test("a desktop without a portal has zenity", async () => {

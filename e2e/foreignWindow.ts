@@ -13,6 +13,8 @@ interface Look {
   icon?: number;
   /** The window manager ignores the window: it stays in its place above all others and gets no focus. */
   isBare?: boolean;
+  /** The window to which it belongs. The window manager is told to give it no focus, as some do by themselves. */
+  dialogOf?: number;
 }
 
 export interface Pointed extends Point {
@@ -21,12 +23,14 @@ export interface Pointed extends Point {
 }
 
 const CARDINAL = 6;
+const WINDOW = 33;
 const MINIMIZED = 3;
 /** Pressed and released buttons, and movements with a pressed button. */
 const POINTER_EVENTS = 4 + 8 + 8192;
 const EVENTS: Record<number, Pointed["what"]> = { 4: "down", 5: "up", 6: "move" };
 
-export async function foreignWindow({ title, colour, bounds: { x, y, width, height }, icon, isBare = false }: Look) {
+export async function foreignWindow({ title, colour, bounds, icon, isBare = false, dialogOf }: Look) {
+  const { x, y, width, height } = bounds;
   const { client, screen } = await connect();
   onTestFinished(() => client.terminate());
   client.on("error", () => {});
@@ -40,6 +44,10 @@ export async function foreignWindow({ title, colour, bounds: { x, y, width, heig
     const [side, opaque] = [32, 0xff000000];
     const points = Array(side * side).fill(opaque + icon);
     client.ChangeProperty(0, id, await atom("_NET_WM_ICON"), CARDINAL, 32, [side, side, ...points]);
+  }
+  if (dialogOf !== undefined) {
+    client.ChangeProperty(0, id, await atom("WM_TRANSIENT_FOR"), WINDOW, 32, [dialogOf]);
+    client.ChangeProperty(0, id, await atom("_NET_WM_USER_TIME"), CARDINAL, 32, [0]);
   }
   const pointed: Pointed[] = [];
   client.on("event", ({ type, keycode: button, rootx: x, rooty: y }) => {

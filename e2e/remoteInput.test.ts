@@ -1,11 +1,13 @@
 /** The input of a remote person reaches the program at the pointer or with the focus. */
 import { execFileSync } from "node:child_process";
+import { Variant } from "dbus-next";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
 import type { RemoteOperation } from "../src/bridge/media.ts";
 import { HOT_KEY_CODE, KEY_TYPE, MOUSE_TYPE } from "../src/common/codes/remote.ts";
 import { startRemoteInput } from "../src/shell/remoteInput.ts";
+import { startBus } from "./bus.ts";
 import { eventually } from "./eventually.ts";
 import { foreignWindow } from "./foreignWindow.ts";
 import { press } from "./input.ts";
@@ -136,4 +138,66 @@ test("on several monitors it happens on the one that the other side is shown", a
   const { pointed } = await foreignWindow({ colour: 0, bounds: second, isBare: true });
   remoteInput().play([mouse(MOUSE_TYPE.LeftButtonDown, 399, 299)], { width: 400, height: 300 });
   await eventually(() => expect(pointed[0]).toMatchObject({ what: "down", x: 1999, y: 599 }));
+});
+
+test("on Wayland the desktop plays it once its person has agreed, and the other side learns when they do not", async () => {
+  const bus = await startBus();
+  onTestFinished(bus.stop);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  for (const [name, value] of Object.entries({ ...bus.env, XDG_SESSION_TYPE: "wayland" })) vi.stubEnv(name, value);
+  const refused = vi.fn();
+  const { LeftButtonDown, LeftButtonUp, Wheel } = MOUSE_TYPE;
+  const click = [mouse(LeftButtonDown, 959, 599), mouse(LeftButtonUp, 0, 0)];
+
+  const inVain = startRemoteInput(refused);
+  onTestFinished(inVain.end);
+  inVain.play(click, PICTURE); // this desktop has no portal
+  await eventually(() => expect(refused).toHaveBeenCalledOnce());
+
+  const played: string[] = [];
+  let asked = 0;
+  let agree: (() => void) | undefined;
+  const answer =
+    (results: Record<string, Variant> = {}) =>
+    (): ["o", string] => {
+      const request = `/org/freedesktop/portal/desktop/request/${++asked}`;
+      const tell = () => bus.signal(request, "org.freedesktop.portal.Request.Response", "ua{sv}", 0, results);
+      if (results.streams) agree = tell;
+      else tell();
+      return ["o", request];
+    };
+  const note =
+    (name: string) =>
+    (_session: string, _options: object, ...values: number[]): [""] => {
+      played.push([name, ...values].join(" "));
+      return [""];
+    };
+  const remote = "org.freedesktop.portal.RemoteDesktop";
+  const stream = [7, { size: new Variant("(ii)", [SCREEN.width, SCREEN.height]) }];
+  await bus.serve("org.freedesktop.portal.Desktop", {
+    [`${remote}.CreateSession`]: answer({ session_handle: new Variant("s", "/session") }),
+    [`${remote}.SelectDevices`]: answer(),
+    "org.freedesktop.portal.ScreenCast.SelectSources": answer(),
+    [`${remote}.Start`]: answer({ devices: new Variant("u", 3), streams: new Variant("a(ua{sv})", [stream]) }),
+    [`${remote}.NotifyPointerMotionAbsolute`]: note("move"),
+    [`${remote}.NotifyPointerButton`]: note("button"),
+    [`${remote}.NotifyPointerAxisDiscrete`]: note("wheel"),
+    [`${remote}.NotifyKeyboardKeycode`]: note("key"),
+  });
+  const input = remoteInput();
+  input.play(click, PICTURE);
+  await eventually(() => expect(agree).toBeDefined());
+  agree!();
+  await eventually(() => {
+    input.play([mouse(Wheel, 0, 0, 120)], PICTURE);
+    expect(played).toContain("wheel 0 1");
+  });
+  expect(played.filter((one) => one.startsWith("button"))).toEqual([]); // it was aimed at what is gone by now
+
+  played.length = 0;
+  input.play([...click, ...typed("a")], PICTURE);
+  const moves = ["move 7 1919 1079", "button 272 1", "move 7 0 0", "button 272 0"];
+  await eventually(() =>
+    expect(played.filter((one) => !one.startsWith("wheel")).slice(-6)).toEqual([...moves, "key 30 1", "key 30 0"]),
+  );
 });

@@ -1,6 +1,8 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { Variant } from "dbus-next";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
@@ -230,17 +232,31 @@ test("where programs cannot see the screen, the desktop takes the picture; when 
   await screenshotButton(page).click();
   await page.getByText("当前桌面不允许截图").waitFor();
 
-  const taken = join(folder, "taken.png");
-  await takeScreenshot(taken);
-  const before = readFileSync(taken);
-  await bus.serve("org.ukui.KWin", { "org.ukui.kwin.Screenshot.screenshotFullscreen": () => ["s", taken] });
-  const capture = await begin(app, page);
-  await select(part);
-  await tool(capture, "完成").click();
-  await isOver();
-  // The folder may contain other files.
-  expect(readdirSync(folder).filter((name) => name.endsWith(".png"))).toEqual([]);
-  expect(await difference(picturesOf(app)[0]!, before, part)).toBe(0);
+  const taken = join(folder, "the screen.png");
+  const request = "/org/freedesktop/portal/desktop/request/1";
+  const byPortal = (_parent: string, { interactive }: Record<string, Variant>): ["o", string] => {
+    const results = { uri: new Variant("s", pathToFileURL(taken).href) };
+    bus.signal(request, "org.freedesktop.portal.Request.Response", "ua{sv}", interactive?.value ? 2 : 0, results);
+    return ["o", request];
+  };
+  const services = {
+    "org.freedesktop.portal.Desktop": { "org.freedesktop.portal.Screenshot.Screenshot": byPortal },
+    "org.ukui.KWin": { "org.ukui.kwin.Screenshot.screenshotFullscreen": (): ["s", string] => ["s", taken] },
+  };
+  for (const [name, methods] of Object.entries(services)) {
+    await bus.serve(name, methods);
+    await takeScreenshot(taken);
+    const before = readFileSync(taken);
+    const known = picturesOf(app);
+    const capture = await begin(app, page);
+    await select(part);
+    await tool(capture, "完成").click();
+    await isOver();
+    // The folder may contain other files.
+    expect(readdirSync(folder).filter((name) => name.endsWith(".png"))).toEqual([]);
+    const [picture] = picturesOf(app).filter((file) => !known.includes(file));
+    expect(await difference(picture!, before, part)).toBe(0);
+  }
   await app.quit();
 });
 

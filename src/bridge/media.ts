@@ -63,6 +63,8 @@ export interface MediaCommands {
       connections?: ConnectionReport[];
       /** Also false when the browser has ended the capture by itself. */
       isScreenSent?: boolean;
+      /** In remote help: the desktop of this computer lets the other person look, but not use it. */
+      isOnlyShown?: true;
     };
     data: void;
   };

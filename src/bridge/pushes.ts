@@ -91,6 +91,8 @@ export interface Pushes extends MediaPushes, DriveRequests, DriveWishes {
   /** The other computer's screen cannot be received any more. */
   "voip/assistFetchDataFailed": Nothing;
   "voip/assistOperationsDidReceived": Nothing;
+  /** The other computer shows its screen, but takes no mouse and keys. */
+  "voip/assistOperationsRefused": Nothing;
 
   // Documents in a call: to the person who presents.
 

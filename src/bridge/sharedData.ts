@@ -34,6 +34,8 @@ export interface SharedData {
   profileUserId: UserId | "";
   clearSession: boolean;
   systemLocale: Locale;
+  /** On such a desktop a program hears hot keys only while one that uses X is in front. */
+  isWayland: boolean;
   isShowUnRead: boolean;
   isResting: boolean;
   isMainFocused: boolean;

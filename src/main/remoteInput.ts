@@ -6,7 +6,7 @@ import type { NativeBridge } from "./nativeBridge.ts";
  * Carries out the pointer and keyboard input of a remote session on this computer, but only while the bar is open that
  * tells the person about it.
  */
-export function serveRemoteInput({ heed }: Pick<NativeBridge, "heed">) {
+export function serveRemoteInput({ heed, addonInvoke }: Pick<NativeBridge, "heed" | "addonInvoke">) {
   const inputs = new Map<ShellWindow, RemoteInput>();
 
   // The engine refuses input that is malformed or comes from somebody without permission.
@@ -20,7 +20,7 @@ export function serveRemoteInput({ heed }: Pick<NativeBridge, "heed">) {
   return {
     /** Accepts input for the session of this bar until the bar closes. */
     follow(bar: ShellWindow): void {
-      const input = startRemoteInput();
+      const input = startRemoteInput(() => addonInvoke("media/report", { isOnlyShown: true }));
       inputs.set(bar, input);
       bar.once("closed", () => {
         inputs.delete(bar);

@@ -111,7 +111,8 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
       const { id, bounds } = shell.getDisplayNearestPoint(await shell.getCursorScreenPoint());
       const picture = isWayland() ? await askDesktopForScreen() : undefined;
       if (running !== screenshot) return;
-      if (isWayland() && !picture) return end(screenshot, "", i18n.t("当前桌面不允许截图"));
+      if (isWayland() && !picture)
+        return end(screenshot, "", i18n.t("当前桌面不允许截图。可按 PrtSc 键截图，再粘贴到输入框"));
       if (window !== asker) window.setBounds(bounds);
       await window.holdScreen(picture ?? id);
       const { x, y, ...size } = union(shell.getAllDisplays().map((display) => display.bounds));

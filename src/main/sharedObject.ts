@@ -1,4 +1,5 @@
 import type { SharedData } from "../bridge/sharedData.ts";
+import { isWayland } from "../shell/desktopScreen.ts";
 import type { ShellWindow } from "../shell/types.ts";
 
 /** Objects of the host that pages can neither read nor replace. */
@@ -29,6 +30,7 @@ export const sharedObject: SharedData & HostState = {
   profileUserId: "",
   clearSession: false,
   systemLocale: "zh_CN",
+  isWayland: isWayland(),
   isShowUnRead: true,
   isResting: false,
   isMainFocused: false,

@@ -8,18 +8,14 @@ import type { FileFilter, MessageBoxOptions } from "../bridge/fileDialogs.ts";
 import { i18n } from "../common/translator.ts";
 import { withAllLetters } from "./allLetters.ts";
 import { type DesktopBus, openBus } from "./desktopBus.ts";
+import { askPortal, PORTAL } from "./desktopPortal.ts";
 import type { FileQuestion } from "./types.ts";
 import type { XWindow } from "./xConnection.ts";
 
-const PORTAL = "org.freedesktop.portal.Desktop";
-const PORTAL_PATH = "/org/freedesktop/portal/desktop";
 const FILE_CHOOSER = "org.freedesktop.portal.FileChooser";
-const REQUEST = "org.freedesktop.portal.Request";
 const CHOSEN = 0;
 const TURNED_DOWN = 1;
 const GLOB = 0;
-
-type PortalAnswer = [outcome: number, results: { uris?: { value: string[] } }];
 
 const TITLES = { files: "选择文件", folder: "选择文件夹", save: "另存为" };
 
@@ -31,7 +27,9 @@ export async function askForFiles(question: FileQuestion, parent: XWindow): Prom
   const { signal = new AbortController().signal } = question;
   const asked = { kind, title, path: resolve(lastFolder, path), multiple, filters, signal };
   const bus = await openBus("session");
-  const chosen = await (bus && (await hasFileChooser(bus)) ? askPortal(bus, asked, parent) : askZenity(asked, parent));
+  const chosen = await (bus && (await hasFileChooser(bus))
+    ? askFileChooser(bus, asked, parent)
+    : askZenity(asked, parent));
   if (chosen[0]) lastFolder = kind === "folder" ? chosen[0] : dirname(chosen[0]);
   return chosen;
 }
@@ -44,14 +42,14 @@ export async function isFileChooserOffered(): Promise<boolean> {
 
 /** Some desktops have the portal but no program behind it that shows dialogs. */
 async function hasFileChooser(bus: DesktopBus): Promise<boolean> {
-  const question = { destination: PORTAL, path: PORTAL_PATH, interface: "org.freedesktop.DBus.Properties" };
+  const question = { ...PORTAL, interface: "org.freedesktop.DBus.Properties" };
   return bus.call({ ...question, member: "Get", signature: "ss", body: [FILE_CHOOSER, "version"] }).then(
     () => true,
     () => false,
   );
 }
 
-async function askPortal(bus: DesktopBus, question: Required<FileQuestion>, parent: XWindow): Promise<string[]> {
+async function askFileChooser(bus: DesktopBus, question: Required<FileQuestion>, parent: XWindow): Promise<string[]> {
   const { Variant } = await import("dbus-next");
   const { kind, title, multiple, path, filters, signal } = question;
   const folder = kind === "save" ? dirname(path) : path;
@@ -68,37 +66,10 @@ async function askPortal(bus: DesktopBus, question: Required<FileQuestion>, pare
     }),
   };
 
-  // The answer can arrive before the call returns the path under which it comes. So all answers are kept from the
-  // beginning.
-  const answers = new Map<string, unknown[]>();
-  const { promise, resolve } = Promise.withResolvers<unknown[]>();
-  const close = () => {
-    const wanted = { path: String(request), interface: REQUEST, member: "Close" };
-    bus.call({ destination: PORTAL, ...wanted }).catch(() => {}); // it may have been answered meanwhile
-    resolve([TURNED_DOWN, {}]); // the portal does not report this itself
-  };
-  let request: unknown;
-  const stop = await bus.listen({ sender: PORTAL, interface: REQUEST, member: "Response" }, ({ path, body }) => {
-    answers.set(path, body);
-    if (path === request) resolve(body);
-  });
-  try {
-    [request] = await bus.call({
-      destination: PORTAL,
-      path: PORTAL_PATH,
-      interface: FILE_CHOOSER,
-      member: kind === "save" ? "SaveFile" : "OpenFile",
-      signature: "ssa{sv}",
-      body: [`x11:${parent.toString(16)}`, title, options],
-    });
-    if (signal.aborted) close();
-    else signal.addEventListener("abort", close);
-    const [outcome, results] = (answers.get(String(request)) ?? (await promise)) as PortalAnswer;
-    return outcome === CHOSEN ? (results.uris?.value ?? []).map((uri) => fileURLToPath(uri)) : [];
-  } finally {
-    stop();
-    signal.removeEventListener("abort", close);
-  }
+  const body = [`x11:${parent.toString(16)}`, title, options];
+  const member = kind === "save" ? "SaveFile" : "OpenFile";
+  const answer = await askPortal(bus, { interface: FILE_CHOOSER, member, signature: "ssa{sv}", body }, signal);
+  return ((answer?.uris?.value ?? []) as string[]).map((uri) => fileURLToPath(uri));
 }
 
 /** Separates the chosen paths. No path contains two slashes in a row. */

@@ -1,9 +1,13 @@
 import { mkdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 import { inTime } from "../common/inTime.ts";
 import { type DesktopBus, openBus } from "./desktopBus.ts";
+import { askPortal } from "./desktopPortal.ts";
 
 const ANSWERS_WITHIN_MS = 5000;
+/** The first time the desktop asks the person. */
+const PERSON_ANSWERS_WITHIN_MS = 60_000;
 
 /**
  * Has the desktop take a picture of all displays and returns the path of the file. `folder` is private and kept in
@@ -39,6 +43,15 @@ const SERVICES: Service[] = [
   },
 ];
 
+/** Works on all newer desktops, whose own services refuse other programs. Where those work, nobody is asked. */
+async function askPortalForScreen(bus: DesktopBus): Promise<unknown[]> {
+  const { Variant } = await import("dbus-next");
+  const wanted = { interface: "org.freedesktop.portal.Screenshot", member: "Screenshot", signature: "sa{sv}" };
+  const body = ["", { interactive: new Variant("b", false) }];
+  const answer = await askPortal(bus, { ...wanted, body }, AbortSignal.timeout(PERSON_ANSWERS_WITHIN_MS));
+  return answer?.uri ? [fileURLToPath(String(answer.uri.value))] : [];
+}
+
 /** Whether the desktop runs on Wayland. There, X only shows our own windows, and all others are black. */
 export const isWayland = (): boolean => /wayland/i.test(process.env.XDG_SESSION_TYPE ?? "");
 
@@ -51,17 +64,17 @@ export async function askDesktopForScreen(): Promise<Buffer | undefined> {
   try {
     await mkdir(folder, { recursive: true, mode: 0o700 });
     for (const service of SERVICES) {
-      const picture = await take(service, bus, folder).catch(() => undefined);
+      const picture = await take(inTime(service(bus, folder), ANSWERS_WITHIN_MS)).catch(() => undefined);
       if (picture) return picture;
     }
-    return undefined;
+    return await take(askPortalForScreen(bus)).catch(() => undefined);
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
 }
 
-async function take(service: Service, bus: DesktopBus, folder: string): Promise<Buffer | undefined> {
-  const [file] = (await inTime(service(bus, folder), ANSWERS_WITHIN_MS)) ?? [];
+async function take(answer: Promise<unknown[] | undefined>): Promise<Buffer | undefined> {
+  const [file] = (await answer) ?? [];
   if (typeof file !== "string") return undefined;
   try {
     return await readFile(file);

@@ -5,12 +5,12 @@
  */
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { XTest } from "x11";
-import type { Bounds, Point, Size } from "../bridge/geometry.ts";
+import type { Bounds, Size } from "../bridge/geometry.ts";
 import type { RemoteOperation } from "../bridge/media.ts";
 import { KEY_TYPE, MOUSE_TYPE, OPERATION_TYPE } from "../common/codes/remote.ts";
+import { isWayland } from "./desktopScreen.ts";
+import { deviceOfPortal, deviceOfX, type InputDevice } from "./inputDevice.ts";
 import { isModifier, type KeyboardState, placeOfKey } from "./keyPlaces.ts";
-import { monitorsOf } from "./monitors.ts";
 import { ask, connectToDisplay } from "./xConnection.ts";
 
 /** One line of input. Without operations all keys and buttons are released. */
@@ -51,7 +51,8 @@ const BUTTONS: Record<number, [button: number, isDown: boolean]> = {
 const display = await connectToDisplay();
 const { client: x, screen, min_keycode: first, max_keycode: last } = display;
 const root = screen[0]?.root ?? 0;
-const device = await ask<XTest>((reply) => x.require("xtest", reply));
+let device: InputDevice | undefined = isWayland() ? undefined : await deviceOfX(display);
+let hasAsked = false;
 
 const heldButtons = new Set<number>();
 /**
@@ -63,19 +64,32 @@ let turned = 0;
 /** The time of the last click, until a key has followed it. */
 let clickedAt: number | undefined;
 
-const play = (type: number, detail: number, { x, y }: Point = { x: 0, y: 0 }) =>
-  device.FakeInput(type, detail, 0, 0, x, y);
+/**
+ * Asks the person at this desktop once, when there is something to play. What comes until they have answered is lost:
+ * played later, it would hit other things than were aimed at.
+ */
+async function askForDevice(): Promise<void> {
+  if (hasAsked) return;
+  hasAsked = true;
+  device = await deviceOfPortal(refuse).catch(() => undefined);
+  if (!device) refuse();
+}
+
+function refuse(): void {
+  device = undefined;
+  process.stdout.write("refused\n");
+}
 
 function moveTo({ xPos, yPos }: { xPos: number; yPos: number }, picture: Size, area: Bounds): void {
   // The edges of the picture correspond exactly to the edges of the screen.
   const on = (at: number, drawn: number, real: number) => Math.round((at * (real - 1)) / Math.max(1, drawn - 1));
   const place = { x: area.x + on(xPos, picture.width, area.width), y: area.y + on(yPos, picture.height, area.height) };
-  play(device.MotionNotify, 0, place);
+  device?.move(place);
 }
 
 function press(button: number, isDown: boolean): void {
   if (heldButtons.has(button) === isDown) return;
-  play(isDown ? device.ButtonPress : device.ButtonRelease, button);
+  device?.press(button, isDown);
   clickedAt = performance.now();
   if (isDown) heldButtons.add(button);
   else heldButtons.delete(button);
@@ -109,8 +123,8 @@ function turn(by: number): void {
   turned = Math.sign(by) === Math.sign(turned) ? turned + by : by;
   for (; Math.abs(turned) >= WHEEL_STEP; turned -= Math.sign(turned) * WHEEL_STEP) {
     const button = turned > 0 ? DOWN : UP;
-    play(device.ButtonPress, button);
-    play(device.ButtonRelease, button);
+    device?.press(button, true);
+    device?.press(button, false);
   }
 }
 
@@ -119,7 +133,7 @@ function release(keyCode: number): void {
   if (!held) return;
   clearTimeout(held.timer);
   heldKeys.delete(keyCode);
-  play(device.KeyRelease, held.place);
+  device?.type(held.place, false);
 }
 
 function hold(keyCode: number, place: number | undefined): void {
@@ -127,7 +141,7 @@ function hold(keyCode: number, place: number | undefined): void {
   const isHeldLong = isModifier(keyCode);
   if (isHeldLong && heldKeys.has(keyCode)) return;
   release(keyCode);
-  play(device.KeyPress, place);
+  device?.type(place, true);
   const timer = isHeldLong ? undefined : setTimeout(release, KEY_HELD_FOR_MS, keyCode);
   heldKeys.set(keyCode, { place, timer });
 }
@@ -147,15 +161,10 @@ async function readKeyboard() {
   return { keys: { first, symbols }, state };
 }
 
-/** The area of the first display, which is the one that the remote person sees. */
-async function readArea(): Promise<Bounds> {
-  const [{ bounds } = { bounds: { x: 0, y: 0, width: 1, height: 1 } }] = await monitorsOf(display);
-  return bounds;
-}
-
 async function obey({ operations, picture }: PlayerLine): Promise<void> {
   if (!operations || !picture) return letGo();
-  const [{ keys, state }, area] = await Promise.all([readKeyboard(), readArea()]);
+  if (!device) return void askForDevice();
+  const [{ keys, state }, area] = await Promise.all([readKeyboard(), device.area()]);
   for (const operation of operations) {
     if (operation.opType === OPERATION_TYPE.key) {
       const { keyOp, keyCode } = operation;
@@ -178,5 +187,5 @@ for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal
 
 for await (const line of createInterface({ input: process.stdin })) await obey(JSON.parse(line));
 letGo();
-await readArea(); // the display answers after it has handled the releases
+await device?.area(); // the display answers after it has handled the releases
 process.exit();

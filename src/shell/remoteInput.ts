@@ -15,12 +15,13 @@ export interface RemoteInput {
 
 /**
  * Starts the process that repeats the input of a remote person on this display. The input may contain passwords, so
- * none of it is ever logged.
+ * none of it is ever logged. `refused` is called when the desktop or its person does not allow any.
  */
-export function startRemoteInput(): RemoteInput {
+export function startRemoteInput(refused?: () => void): RemoteInput {
   const player = spawn(process.execPath, [join(import.meta.dirname, "inputPlayer.ts")], {
-    stdio: ["pipe", "ignore", "ignore"],
+    stdio: ["pipe", "pipe", "ignore"],
   }).on("error", () => {});
+  player.stdout.once("data", () => refused?.()); // it writes nothing else
   player.stdin.on("error", () => {}); // fails when the process has ended, because there is no display any more
   const tell = (line: PlayerLine) => player.stdin.writable && player.stdin.write(`${JSON.stringify(line)}\n`);
   return {

@@ -102,6 +102,8 @@ export class WindowSystem {
   readonly #windows = new Map<XWindow, Dressed>();
   readonly #events: WindowSystemEvents;
   #hiddenOthers: XWindow[] = [];
+  /** The windows that the window manager has listed last. */
+  #others = new Set<XWindow>();
   #shape: Shape | undefined;
   /** A graphics context for copying the content of a window, including windows inside it. */
   #pen: number | undefined;
@@ -530,11 +532,11 @@ export class WindowSystem {
   // ---------- Messages of the window manager ----------
 
   async #propertyChanged(window: XWindow, atom: number) {
-    const { _MOTIF_WM_HINTS, _NET_ACTIVE_WINDOW, _NET_WM_STATE, _NET_WORKAREA, WM_NORMAL_HINTS, WM_STATE } =
-      this.#atoms;
-    const { _SCREENSAVER_STATUS } = this.#atoms;
+    const { _MOTIF_WM_HINTS, _NET_WM_STATE, WM_NORMAL_HINTS, WM_STATE } = this.#atoms;
+    const { _NET_ACTIVE_WINDOW, _NET_CLIENT_LIST, _NET_WORKAREA, _SCREENSAVER_STATUS } = this.#atoms;
     if (window === this.#root) {
       if (atom === _NET_ACTIVE_WINDOW) await this.#readFocus();
+      else if (atom === _NET_CLIENT_LIST) await this.#leadKeysToDialogs();
       else if (atom === _NET_WORKAREA) this.#events.displaysChanged();
       else if (atom === _SCREENSAVER_STATUS) {
         const [state = 0] = await readNumbers(this.#x, this.#root, _SCREENSAVER_STATUS);
@@ -629,6 +631,23 @@ export class WindowSystem {
       known.isUnused = false;
       this.#x.SetInputFocus(POINTER_ROOT, POINTER_ROOT);
       this.focus(active);
+    }
+  }
+
+  /**
+   * Gives the keys to a new dialog of the desktop that belongs to our active window. Some window managers leave them
+   * with the window, because the dialog is of another program: then it looks to them as if the person went on working.
+   */
+  async #leadKeysToDialogs() {
+    const all = await readNumbers(this.#x, this.#root, this.#atoms._NET_CLIENT_LIST);
+    const added = all.filter((window) => !this.#others.has(window) && !this.#windows.has(window));
+    this.#others = new Set(all);
+    for (const window of added) {
+      const [[owner], [active]] = await Promise.all([
+        readNumbers(this.#x, window, ATOM.WM_TRANSIENT_FOR),
+        readNumbers(this.#x, this.#root, this.#atoms._NET_ACTIVE_WINDOW),
+      ]);
+      if (owner !== undefined && owner === active && this.#windows.has(owner)) this.focus(window);
     }
   }
 

@@ -4,6 +4,7 @@ import type { Pushes } from "../../bridge/pushes.ts";
 import type { Context } from "../context.ts";
 import type { Push } from "../events.ts";
 import { devices } from "./devices.ts";
+import { order } from "./media.ts";
 import { media } from "./mediaNews.ts";
 
 const ME = "1" as UserId;
@@ -39,6 +40,13 @@ test.each([
     expect(orders().slice(1)).toEqual([end]);
   },
 );
+
+test("whoever is asked which screen others may see can take their time", async () => {
+  const code = order(context, { do: "screen", isOpen: true, drawMouse: true });
+  await vi.advanceTimersByTimeAsync(60_000);
+  media["media/done"]({ orderId: given[0]!.orderId, code: 0 }, context);
+  expect(await code).toBe(0);
+});
 
 test("a camera that opens as its call ends changes nothing in the next one", async () => {
   const opened = devices["voip/openVideo"]({ isEnd: false }, context);

@@ -36,6 +36,8 @@ export interface MediaMessage {
 
 /** After this the order counts as failed: a window that has closed does not answer. */
 const LONGEST_WORK_MS = 15_000;
+/** On some desktops the person is asked first which screen others may see. */
+const LONGEST_CHOICE_MS = 5 * 60_000;
 
 const waiting = new Map<number, (code: number) => void>();
 let orders = 0;
@@ -56,12 +58,13 @@ export function order(context: Context, wanted: MediaOrder): Promise<number> {
       waiting.delete(orderId);
       resolve(code);
     };
-    const limit = setTimeout(() => {
+    const giveUp = () => {
       settle(FAILED);
       const undoing = undoingOf(wanted);
       // Once the call is over its window has closed all devices by itself.
       if (undoing && context.session.callMedia === current) context.push(pushOf(current.holder, undoing));
-    }, LONGEST_WORK_MS);
+    };
+    const limit = setTimeout(giveUp, wanted.do === "screen" ? LONGEST_CHOICE_MS : LONGEST_WORK_MS);
     waiting.set(orderId, settle);
     context.push(push);
   });

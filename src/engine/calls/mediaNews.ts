@@ -8,7 +8,7 @@ import type { Push } from "../events.ts";
 import { type CallMedia, connect, endConnection, finishOrder, type MediaMessage, mediaOf, pushOf } from "./media.ts";
 import { endPresentation } from "./presentation.ts";
 import { memberList, ownRoom } from "./records.ts";
-import { checkOperations, tellLostDesktop } from "./remoteHelp.ts";
+import { checkOperations, tellLostDesktop, tellRefusedInput } from "./remoteHelp.ts";
 import { setTalking } from "./rooms.ts";
 
 export const media: Handlers<MediaCommands> = {
@@ -23,12 +23,13 @@ export const media: Handlers<MediaCommands> = {
     organisation.commit((change) => change.announce("mediaMessage", { room, from: me, to, order: wanted }));
   },
 
-  "media/report": ({ isTalking, connections = [], isScreenSent }, context) => {
+  "media/report": ({ isTalking, connections = [], isScreenSent, isOnlyShown }, context) => {
     const { organisation, me } = context;
     const current = mediaOf(context);
     if (isTalking !== undefined) organisation.commit((change) => setTalking(change, current.room, me, isTalking));
     for (const report of connections) heedConnection(context, current, report);
     if (isScreenSent !== undefined) noteScreen(context, current, isScreenSent);
+    if (isOnlyShown) tellRefusedInput(context);
   },
 
   "media/operations": checkOperations,

@@ -56,11 +56,17 @@ export async function sendDesktop(context: Context): Promise<void> {
 }
 
 /** Tells the other side that no picture will come. It ends the session then. */
-export function tellLostDesktop(context: Context): void {
+export const tellLostDesktop = (context: Context) => tellController(context, "voip/assistFetchDataFailed");
+
+/** Tells the other side that it can only look. */
+export const tellRefusedInput = (context: Context) => tellController(context, "voip/assistOperationsRefused");
+
+function tellController(
+  context: Context,
+  eventName: "voip/assistFetchDataFailed" | "voip/assistOperationsRefused",
+): void {
   const { other } = sessionOf(context, "beRemote");
-  context.organisation.commit((change) =>
-    tell(change, [other], { eventName: "voip/assistFetchDataFailed", eventData: {} }),
-  );
+  context.organisation.commit((change) => tell(change, [other], { eventName, eventData: {} }));
 }
 
 /**

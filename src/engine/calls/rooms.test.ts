@@ -90,6 +90,7 @@ const LISTENED = [
   "voip/docShareDrawLine",
   "voip/docShareJumpToPage",
   "voip/assistFetchDataFailed",
+  "voip/assistOperationsRefused",
   "meeting/bannerDidUpdated",
   "message/receiveEnd",
 ] as const satisfies (keyof Pushes)[];
@@ -549,6 +550,9 @@ test.each([
     await vi.waitFor(() =>
       expect(controller.orders().at(-1)).toMatchObject({ do: "operate", holder: "remote", operations }),
     );
+
+    await controlled.ask("media/report", { isOnlyShown: true });
+    await vi.waitFor(() => expect(controller.heard("voip/assistOperationsRefused")).toHaveLength(1));
 
     await leave(controller, roomId);
     await vi.waitFor(() => expect(controlled.change()).toMatchObject({ eventType: 2 }));

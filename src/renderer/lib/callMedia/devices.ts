@@ -52,10 +52,13 @@ async function codeOf(device: Device, error: unknown): Promise<DeviceError> {
   return found.some(({ kind }) => kind.endsWith("input")) ? codes.NotFoundError : DeviceError.kNoDevice;
 }
 
-/** The browser shows no dialog, because it is told which screen to take. */
+/**
+ * On X11 nobody is asked, because the browser is told to take the first screen. Wayland lets no program take one by
+ * itself: with the wish for a whole screen, the browser leaves the question to the desktop and adds none of its own.
+ */
 export async function openScreen(drawMouse: boolean): Promise<MediaStreamTrack> {
   const cursor = drawMouse ? "always" : "never";
-  const video = { frameRate: 15, cursor } as MediaTrackConstraints;
+  const video = { frameRate: 15, cursor, displaySurface: "monitor" } as MediaTrackConstraints;
   const [track] = (await navigator.mediaDevices.getDisplayMedia({ video })).getVideoTracks();
   track!.contentHint = "detail"; // keeps letters sharp and the size of the picture
   return track!;

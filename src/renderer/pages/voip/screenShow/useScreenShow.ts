@@ -1,4 +1,4 @@
-import { watch } from "vue";
+import { ref, watch } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
@@ -32,9 +32,13 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
   const showTopBar = (isShown: boolean, showMiniBtn = false) =>
     setTopBarWithConfig({ showTopBar: isShown, showAlwaystop: true, blackMode: true, selfClose: true, showMiniBtn });
 
-  /** The panel stays above all windows, because it is the only sign that others see the screen. */
+  const isScreenTaken = ref(false);
+  /**
+   * The panel stays above all windows, because it is the only sign that others see the screen. Before that it would
+   * cover the desktop's question which screen they may see.
+   */
   watch(
-    () => call.screenMiniShowVisible,
+    () => call.screenMiniShowVisible && isScreenTaken.value,
     (isPanel) => ipcInvokeCurrentWindow({ setAlwaysOnTop: isPanel || ownWindow.isPinned }),
   );
 
@@ -69,6 +73,7 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
     call.isScreenShareInitiate = true;
     if (call.documentShowVisible) await documents.stopDocumentShow();
     call.shareUserId = myId;
+    isScreenTaken.value = false;
     screenMiniShow();
     await inTurn(startShareDesktop);
   }
@@ -79,11 +84,12 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
   async function startShareDesktop(): Promise<void> {
     const begun = await requestInTime("voip/startShareDesktop", { appName: "" });
     if (begun.code !== 0) return giveUp();
-    const sent = await requestInTime("voip/captureScreen", { drawMouse: true, end: false });
+    const sent = await request("voip/captureScreen", { drawMouse: true, end: false }); // the desktop may ask first
     if (sent.code !== 0) {
       await requestInTime("voip/endShareDesktop");
       return giveUp();
     }
+    isScreenTaken.value = true;
     const { memberList = [] } = await request("voip/getCurrentRoom", { roomId: call.roomId });
     if (!memberList.some(({ userId, isOpenVideo }) => isOpenVideo && isSame(userId, myId))) return;
     call.openScreenAndChangeVideo = true;
