@@ -163,7 +163,8 @@ test("the desktop's dialog has the keys, also where the window manager leaves th
   await hasKeys(page);
   const { id, bounds } = await theWindow("Kelvo");
   await foreignWindow({ colour: 0xffffff, bounds: { ...bounds, height: 200 }, dialogOf: id });
-  await eventually(async () => expect(await page.evaluate(() => document.hasFocus())).toBe(false));
+  const isFocused = () => page.evaluate(() => ipcInvoke("invoke_current_window", "isFocused"));
+  await eventually(async () => expect(await isFocused()).toBe(false));
 });
 
 test("a desktop without a portal has zenity", async () => {

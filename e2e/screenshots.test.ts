@@ -247,15 +247,13 @@ test("where programs cannot see the screen, the desktop takes the picture; when 
     await bus.serve(name, methods);
     await takeScreenshot(taken);
     const before = readFileSync(taken);
-    const known = picturesOf(app);
     const capture = await begin(app, page);
     await select(part);
     await tool(capture, "完成").click();
     await isOver();
     // The folder may contain other files.
     expect(readdirSync(folder).filter((name) => name.endsWith(".png"))).toEqual([]);
-    const [picture] = picturesOf(app).filter((file) => !known.includes(file));
-    expect(await difference(picture!, before, part)).toBe(0);
+    expect(await difference(picturesOf(app).sort().at(-1)!, before, part)).toBe(0);
   }
   await app.quit();
 });

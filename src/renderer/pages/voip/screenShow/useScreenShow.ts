@@ -38,8 +38,8 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
    * cover the desktop's question which screen they may see.
    */
   watch(
-    () => call.screenMiniShowVisible && isScreenTaken.value,
-    (isPanel) => ipcInvokeCurrentWindow({ setAlwaysOnTop: isPanel || ownWindow.isPinned }),
+    () => [call.screenMiniShowVisible, isScreenTaken.value],
+    ([isPanel, isTaken]) => ipcInvokeCurrentWindow({ setAlwaysOnTop: isPanel ? isTaken : ownWindow.isPinned }),
   );
 
   function screenMiniShow(): void {
