@@ -1,4 +1,5 @@
 import { DeviceError } from "../../../common/codes/call.ts";
+import { hasPicture } from "./frames.ts";
 
 export type Device = "camera" | "microphone";
 
@@ -54,12 +55,14 @@ async function codeOf(device: Device, error: unknown): Promise<DeviceError> {
 
 /**
  * On X11 nobody is asked, because the browser is told to take the first screen. Wayland lets no program take one by
- * itself: with the wish for a whole screen, the browser leaves the question to the desktop and adds none of its own.
+ * itself: with the wish for a whole screen, the browser leaves the question to the desktop and adds none of its own. It
+ * does not wait for the answer, so the track counts from its first picture on.
  */
 export async function openScreen(drawMouse: boolean): Promise<MediaStreamTrack> {
   const cursor = drawMouse ? "always" : "never";
   const video = { frameRate: 15, cursor, displaySurface: "monitor" } as MediaTrackConstraints;
   const [track] = (await navigator.mediaDevices.getDisplayMedia({ video })).getVideoTracks();
   track!.contentHint = "detail"; // keeps letters sharp and the size of the picture
+  if (!(await hasPicture(track!))) throw new Error("The person or the desktop shows no screen");
   return track!;
 }

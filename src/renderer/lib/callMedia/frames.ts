@@ -39,6 +39,15 @@ export function readFrames(track: MediaStreamTrack, show: (picture: Picture) => 
   };
 }
 
+/** Resolves when the first picture of a track is there, or with false when the track has ended without any. */
+export async function hasPicture(track: MediaStreamTrack): Promise<boolean> {
+  const frames = new MediaStreamTrackProcessor({ track, maxBufferSize: 1 }).readable.getReader();
+  const { value: frame } = await frames.read();
+  frame?.close();
+  frames.cancel().catch(() => {}); // it has ended by itself
+  return frame !== undefined;
+}
+
 /** Drawing the frame on a canvas and reading that would take twenty times as long. */
 async function pixelsOf(frame: VideoFrame): Promise<Picture> {
   const { width = frame.displayWidth, height = frame.displayHeight } = frame.visibleRect ?? {};
