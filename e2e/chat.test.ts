@@ -8,7 +8,6 @@ import type { MessageId, UserId } from "../src/bridge/ids.ts";
 import {
   CHEN,
   createGroup,
-  distanceToEnd,
   field,
   LIN,
   listOf,
@@ -17,6 +16,7 @@ import {
   recordOf,
   say,
   sayMany,
+  staysAtEnd,
   TOGETHER,
   ZHOU,
 } from "./chatting.ts";
@@ -40,7 +40,7 @@ test("what is typed arrives as it was typed, and its sender sees that it was rea
 
   const own = messages(lin).last();
   await own.getByText("<img src=x").waitFor();
-  expect(await distanceToEnd(lin)).toBeLessThanOrEqual(1);
+  await staysAtEnd(lin);
 
   await openChat(chen, TOGETHER);
   const received = messages(chen).last();
@@ -59,7 +59,7 @@ test("reading older messages is not disturbed by new ones: they are counted, and
   await sayMany(chen, "旧", 30);
   await openChat(lin, TOGETHER);
   await messages(lin).getByText("旧 30", { exact: true }).waitFor();
-  expect(await distanceToEnd(lin)).toBeLessThanOrEqual(1);
+  await staysAtEnd(lin);
   // Whoever scrolls up sooner has not seen the newest ones, which are then counted too.
   await eventually(async () => expect((await recordOf(lin, TOGETHER)).unreadCount).toBe(0));
 

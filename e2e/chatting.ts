@@ -1,9 +1,11 @@
 /** Helpers for tests of open chats. */
 import type { Page } from "playwright-core";
+import { expect } from "vitest";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import type { ConversationId, MessageId, UserId } from "../src/bridge/ids.ts";
 import type { AnyWindowMessage, WindowMessages } from "../src/bridge/windowMessages.ts";
 import { type Asker, ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
 
 export const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
 export const TOGETHER = "S:20000001_20000002" as ConversationId;
@@ -35,6 +37,13 @@ export async function sayMany(by: Asker, word: string, count: number) {
 
 export const distanceToEnd = (page: Page) =>
   listOf(page).evaluate((view) => view.scrollHeight - view.scrollTop - view.clientHeight);
+
+/**
+ * Rows can be added above, such as the line where new messages begin. The list follows them before the browser paints
+ * its next frame, but a test can look in between.
+ */
+export const staysAtEnd = (page: Page) =>
+  eventually(async () => expect(await distanceToEnd(page)).toBeLessThanOrEqual(1));
 
 /** Scrolls up to a message and returns the texts of all messages from there on. */
 export async function readUpTo(page: Page, id: MessageId): Promise<Map<MessageId, string>> {

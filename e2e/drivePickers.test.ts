@@ -16,6 +16,7 @@ import { addToIndex } from "../src/engine/message/searchIndex.ts";
 import { type App, organisationIn } from "./app.ts";
 import { CHEN, field, LIN, messages, openChat, TOGETHER } from "./chatting.ts";
 import { open, openHistory, pageOf, theWindow } from "./childWindows.ts";
+import { isMenuShown } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { onlyPageIn } from "./foreignPages.ts";
@@ -94,12 +95,16 @@ async function openFileSettings({ app, page }: Begun): Promise<Page> {
   return settings;
 }
 
+/** The page draws a menu a moment before the display shows it, and only from then on the menu has the keys. */
+const menuShows = (isShown: boolean) => eventually(async () => expect(await isMenuShown()).toBe(isShown));
+
 test("a chat's file is saved into a new folder by keys alone, and is found there in the drive", async () => {
   const { app, page } = await withDrive();
   const card = await sendFile(page);
   await card.focus();
   await press("Shift+F10");
   await (await menuOf(app)).getByRole("menuitem", { name: "保存到Cabora" }).waitFor();
+  await menuShows(true);
   await press("ArrowUp", "ArrowUp", "Enter");
 
   const saving = places(page);
@@ -325,7 +330,9 @@ test("the organisation switches the drive off and on: what offers it goes and co
     const menu = await menuOf(app);
     await menu.getByRole("menuitem", { name: first }).waitFor();
     const count = await menu.getByRole("menuitem", { name }).count();
+    await menuShows(true);
     await press("Escape");
+    await menuShows(false);
     return count > 0;
   };
   const menus = async () => [

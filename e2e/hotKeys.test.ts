@@ -5,7 +5,7 @@ import { open, theWindow } from "./childWindows.ts";
 import { focusedWindow, listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { bindElsewhere, hold, press } from "./input.ts";
+import { bindElsewhere, hold, press, pressAtOnce } from "./input.ts";
 import { type Situation, signedIn } from "./situations.ts";
 
 const change = ({ page }: Situation, editkey: HotKeyAction, hotKey: string) =>
@@ -33,18 +33,20 @@ test("three keys reach the client from every program, whatever locks and layout 
 
   await press("Shift+Alt+a", "CapsLock", "Shift+Alt+a", "NumLock", "Shift+Alt+a", "CapsLock", "Shift+Alt+a", "NumLock");
   await eventually(async () => expect(await count()).toBe(4));
+  await pressAtOnce("Shift+Alt+a", 3);
+  await eventually(async () => expect(await count()).toBe(7));
   await hold("Shift+Alt+a");
   await listen(page, "focusSearch");
   await press("Alt+s");
   // this one comes after all repeated presses
   await eventually(async () => expect(await heard(page, "focusSearch")).toHaveLength(1));
-  expect(await count()).toBe(5);
+  expect(await count()).toBe(8);
 
   onTestFinished(() => void execFileSync("setxkbmap", ["us"]));
   execFileSync("setxkbmap", ["fr"]); // A and Q have changed places in this layout
   await eventually(async () => {
     await press("Shift+Alt+a");
-    expect(await count()).toBeGreaterThan(5);
+    expect(await count()).toBeGreaterThan(8);
   });
 });
 

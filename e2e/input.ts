@@ -109,6 +109,17 @@ export async function press(...keys: string[]): Promise<void> {
   });
 }
 
+/** Presses the same keys several times, and all of it reaches the display at once, as after a moment in which it hung. */
+export async function pressAtOnce(chord: string, times: number): Promise<void> {
+  await withDevices(async ({ FakeInput, KeyPress, KeyRelease }, codeOf) => {
+    const codes = chord.split("+").map(codeOf);
+    for (let time = 0; time < times; time++) {
+      for (const code of codes) FakeInput(KeyPress, code, 0, 0, 0, 0);
+      for (const code of codes.toReversed()) FakeInput(KeyRelease, code, 0, 0, 0, 0);
+    }
+  });
+}
+
 /** Releases Control before the letter, as quick typists do. */
 export async function roll(chord: string): Promise<void> {
   await withDevices(async ({ FakeInput, KeyPress, KeyRelease }, codeOf) => {

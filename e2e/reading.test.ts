@@ -22,6 +22,7 @@ import {
   openChat,
   readUpTo,
   recordOf,
+  staysAtEnd,
   TOGETHER,
   tell,
 } from "./chatting.ts";
@@ -45,7 +46,6 @@ async function isInSight(row: Locator) {
   return box !== null && view !== null && box.y >= view.y - 1 && box.y + box.height <= view.y + view.height + 1;
 }
 const comesIntoSight = (row: Locator) => eventually(async () => expect(await isInSight(row)).toBe(true));
-const staysAtEnd = (page: Page) => eventually(async () => expect(await distanceToEnd(page)).toBeLessThanOrEqual(1));
 
 async function startWriterAndReader() {
   const { app, page } = await signedIn();

@@ -1,10 +1,5 @@
 /** The parts of the X client library that only tests use. */
 declare module "x11" {
-  interface XClient {
-    seq_num: number;
-    pack_stream: { put(request: Buffer): void; submit(): void };
-  }
-
   interface XEvent {
     /** The position of the pointer on the display. */
     rootx: number;

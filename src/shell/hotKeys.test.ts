@@ -16,6 +16,7 @@ test("another keyboard takes no key from us that lies where it did, not even for
     on: (_name: string, listener: typeof tell) => {
       tell = listener;
     },
+    require: (_name: string, reply: (error: Error) => void) => reply(new Error("This display has no extensions")),
     GetKeyboardMapping: (first: number, count: number, reply: (error: unknown, symbols: number[][]) => void) =>
       reply(
         undefined,

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import type { XClient, XDisplay } from "x11";
 import { createQueue } from "../common/queue.ts";
 import { heldModifiers, type Keyboard, LOCKS, readChord, readKeyboard } from "./keyboard.ts";
+import { hideRepeatedReleases } from "./keyRepeats.ts";
 import { EVENT, GO_ON } from "./x11Codes.ts";
 import { ask, connectToDisplay } from "./xConnection.ts";
 
@@ -26,24 +27,32 @@ export class HotKeys {
 
   static async connect(pressed: (accelerator: string) => void): Promise<HotKeys> {
     const display = await connectToDisplay();
-    return new HotKeys(display, await readKeyboard(display), pressed);
+    const keyboardChanged = await hideRepeatedReleases(display.client);
+    return new HotKeys(display, await readKeyboard(display), keyboardChanged, pressed);
   }
 
-  private constructor(display: XDisplay, keyboard: Keyboard, pressed: (accelerator: string) => void) {
+  private constructor(
+    display: XDisplay,
+    keyboard: Keyboard,
+    keyboardChanged: number,
+    pressed: (accelerator: string) => void,
+  ) {
     this.#display = display;
     this.#x = display.client;
     this.#root = display.screen[0]?.root ?? 0;
     this.#keyboard = keyboard;
-    let released = { keycode: 0, time: 0 };
-    this.#x.on("event", ({ type, keycode, buttons, time }) => {
+    let heldKey: number | undefined;
+    this.#x.on("event", ({ type, keycode, buttons }) => {
       if (type === EVENT.keyRelease) {
-        released = { keycode, time };
+        if (keycode === heldKey) heldKey = undefined;
       } else if (type === EVENT.keyPress) {
-        // A key that is held down is released and pressed again at the same time, over and over.
-        const isHeld = released.keycode === keycode && released.time === time;
-        const accelerator = isHeld ? undefined : this.#acceleratorAt({ keycode, modifiers: heldModifiers(buttons) });
+        const isRepeated = keycode === heldKey;
+        heldKey = keycode;
+        const accelerator = isRepeated
+          ? undefined
+          : this.#acceleratorAt({ keycode, modifiers: heldModifiers(buttons) });
         if (accelerator) pressed(accelerator);
-      } else if (type === EVENT.mappingChanged) {
+      } else if (type === keyboardChanged) {
         this.#inTurn(() => this.#followKeyboard());
       }
     });

@@ -200,7 +200,11 @@ declare module "x11" {
     require(name: "composite", reply: Reply<Composite>): void;
     require(name: "render", reply: Reply<Render>): void;
     require(name: "xtest", reply: Reply<XTest>): void;
+    require(name: "xkb", reply: Reply<KeyboardExtension>): void;
     terminate(): void;
+    /** For requests that the library does not have: the number of the latest one, and what is sent. */
+    seq_num: number;
+    pack_stream: { put(request: Buffer): void; submit(): void };
   }
 
   export interface Shape {
@@ -223,6 +227,23 @@ declare module "x11" {
     ButtonRelease: number;
     MotionNotify: number;
     FakeInput(type: number, detail: number, time: number, window: number, x: number, y: number): void;
+  }
+
+  export interface KeyboardExtension {
+    majorOpcode: number;
+    /** The type of all its events. */
+    firstEvent: number;
+    EventType: { NewKeyboardNotify: number; MapNotify: number };
+    /** Has to be called before any other request of the extension. */
+    UseExtension(major: number, minor: number, reply: Reply<unknown>): void;
+    SelectEvents(
+      keyboard: number,
+      affected: number,
+      cleared: number,
+      selected: number,
+      affectedParts: number,
+      parts: number,
+    ): void;
   }
 
   export interface Composite {
