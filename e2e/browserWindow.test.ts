@@ -86,6 +86,8 @@ test("links open in tabs of one window, and a page keeps what was typed until it
   await press("y");
   await expect.poll(() => docs.asked).toContain("POST /typed xy");
   expect(docs.asked.filter((asked) => asked === "/a")).toHaveLength(1);
+  await press("F6"); // leads out of the page
+  await window.getByRole("tab", { name: "/a", selected: true }).and(window.locator(":focus")).waitFor();
 
   await clickTab(window, "/a", 80); // a second click in the same place would count as a double click and close the tab
   await eventually(async () => {

@@ -55,9 +55,7 @@ export function installAppKeys(): void {
   );
   ipcOn("keyPassed", (key) => {
     const event = new KeyboardEvent("keydown", { ...PASSED_KEYS[key], bubbles: true, cancelable: true });
-    const isUnused = document.body.dispatchEvent(event);
-    // A window without a text box has tabs. Otherwise nothing would show where the focus is after the web page.
-    if (isUnused && key === "textBox") document.querySelector<HTMLElement>("[role=tab][aria-selected=true]")?.focus();
+    document.body.dispatchEvent(event);
   });
   listenToEscape();
 }
