@@ -22,7 +22,8 @@ export function closeModal(dialog: HTMLDialogElement): void {
   if (at >= 0) modalDialogs.splice(at, 1);
   dialog.close();
   const below = document.activeElement;
-  if (below instanceof HTMLElement && below === clickedBefore.get(dialog)) focusWithoutRing(below);
+  const hasNewRing = below === clickedBefore.get(dialog) && below?.matches(":focus-visible");
+  if (hasNewRing && below instanceof HTMLElement) focusWithoutRing(below);
   clickedBefore.delete(dialog);
 }
 
