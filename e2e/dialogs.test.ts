@@ -58,6 +58,9 @@ test("a dialog wider than the window that asks stands whole in its middle, and E
   const dialog = pageOfDialog(app);
   const button = (await dialog.getByRole("button", { name: "取消" }).boundingBox())!;
   await dialog.getByRole("checkbox").check();
+  // The dialog stays above the window that has asked, whatever brings that to the front.
+  await page.evaluate(() => ipcInvoke("invoke_current_window", { setAlwaysOnTop: true }));
+  await page.evaluate(() => ipcInvoke("invoke_current_window", { moveTop: [] }));
   await click({ x: long.x + button.x + 10, y: long.y + button.y + 10 });
   await eventually(async () => expect((await heard(page, ANSWER))[1]).toEqual([{ index: 0, checked: true }]));
 });

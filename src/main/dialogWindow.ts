@@ -128,6 +128,7 @@ export function serveDialogWindow({ shell, table, displays }: Surroundings): Ask
     question.size = size;
     centre(question);
     bringForward(question);
+    window?.belongTo(question.asker);
     window?.show();
   }
 

@@ -66,6 +66,7 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
     },
     showInactive: () => window.show?.(),
     moveTop() {},
+    belongTo() {},
     standAbove() {},
     present: () => window.show?.(),
     close: () => {

@@ -180,8 +180,12 @@ export class AppWindow implements ShellWindow {
     this.#shelter.order("moveTop");
   }
 
-  standAbove(owner: ShellWindow) {
+  belongTo(owner: ShellWindow) {
     this.#shelter.order("standAbove", owner.id);
+  }
+
+  standAbove(owner: ShellWindow) {
+    this.belongTo(owner);
     let isAway = false;
     const leave = () => {
       isAway = this.#visible;

@@ -74,6 +74,8 @@ export interface ShellWindow extends PageWindow {
   /** Shows the window in the task bar only. Does nothing if the window is visible. */
   showMinimized(): void;
   restore(): void;
+  /** Has the window manager keep this window above another one, whichever gets the focus. The latest one counts. */
+  belongTo(owner: ShellWindow): void;
   /** Keeps this window above its owner. Both are minimised and restored together. */
   standAbove(owner: ShellWindow): void;
   setVisibleOnAllWorkspaces(): void;
