@@ -81,7 +81,8 @@ async function type(window: Page, key: string, { asked }: Site, then: string): P
 const typeOn = (key: string, { asked }: Site) =>
   eventually(async () => {
     await press(key);
-    await expect.poll(() => asked.some((path) => path.startsWith("POST /typed x") && path.endsWith(key))).toBe(true);
+    const hasArrived = () => asked.some((path) => path.startsWith("POST /typed x") && path.endsWith(key));
+    await expect.poll(hasArrived, { timeout: 1000 }).toBe(true);
   });
 
 /** Whether the site was asked for this page. The sign-in adds parameters to the address. */
@@ -126,14 +127,14 @@ test("ten tabs at most; a hidden page stays as it is, a closed one is told, and 
   await conversations.waitFor();
   await press("Control+Shift+Tab");
   await typeOn("v", apps);
-  await press("F6"); // the key that leads to the text box
-  await conversations.waitFor();
-  await expect.poll(() => page.evaluate(() => document.hasFocus())).toBe(true);
-  await entry(page, "工作台").focus();
-  await press("Enter");
-  await page.getByRole("toolbar", { name: "网页" }).getByRole("button").locator("visible=true").last().focus();
+  const header = page.getByRole("toolbar", { name: "网页" }).locator("visible=true");
+  await click(await middleOf(header), 2); // takes the keys from the page; the first button would move the window
+  await header.getByRole("button").last().focus();
   await press("Tab");
   await typeOn("z", apps);
+  await press("F6"); // the key that leads to the text box
+  await conversations.waitFor();
+  await entry(page, "工作台").click();
   await tab(page, "/a").click({ button: "right" });
   await choose(app, "关闭其他标签页");
   await expect.poll(() => tabs(page)).toEqual(["工作台", "/a"]);
