@@ -26,6 +26,8 @@ export interface BusEvents {
   // Conversation list and chat page
   jumpToConv: [conversation: { conversationId: ConversationId }];
   openFound: [found: Found];
+  /** The same from another tab. */
+  showFound: [found: Found];
   /** Scrolls to the conversation's row. */
   scrollToConv: [id: ConversationId];
   scrollToUnReadConv: [];

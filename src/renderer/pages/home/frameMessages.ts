@@ -1,8 +1,9 @@
 import { nextTick } from "vue";
 import { request } from "../../../bridge/ipcBridge.ts";
+import type { Found } from "../../../bridge/relayedMessages.ts";
 import { WorkbenchAgentId } from "../../../common/workbench.ts";
 import { Event } from "../../lib/event.ts";
-import { useWindowMessages } from "../../lib/listening.ts";
+import { useBus, useWindowMessages } from "../../lib/listening.ts";
 import { takeByKey } from "../../lib/screenshots.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { followLink } from "../../store/outsideLinks.ts";
@@ -29,6 +30,9 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
       return true;
     });
 
+  const showFound = (found: Found) => jump(() => Event.$emit("openFound", found));
+  useBus("showFound", showFound);
+
   async function openHelpAndFeedback(): Promise<void> {
     const { code, data } = await request("conversation/openFeedback");
     if (code !== 0) return;
@@ -52,7 +56,7 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
       if (target === "switch_to_messages") showConversations();
     },
     urljump: followLink,
-    historyJumpToConversation: (found) => jump(() => Event.$emit("openFound", found)),
+    historyJumpToConversation: showFound,
     newConversitionByUserCard: showConversations,
     notificationJumpToConversation: (conversationId) => jump(() => Event.$emit("jumpToConv", { conversationId })),
     focusSearch: () => Event.$emit("focusSearch"),
