@@ -2,6 +2,8 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vi
 import { startVirtualDisplay, type VirtualDisplay } from "../scripts/virtualDisplay.ts";
 import { startApp } from "./app.ts";
 import { open, openHistory, theWindow } from "./childWindows.ts";
+import { askToClose, listWindows } from "./desktop.ts";
+import { serveScale } from "./desktopScale.ts";
 import { eventually } from "./eventually.ts";
 import { movePointer } from "./input.ts";
 import { connectMonitors } from "./monitors.ts";
@@ -67,6 +69,22 @@ test("windows open on the display in use, and come back from one that has gone t
   await standsAt("Kelvo", { x: 560, y: 180, width: 2000, height: 1420 });
   await open(again, "showSettingWin");
   await standsAt("设置", { x: 978, y: 348, width: 1164, height: 1084 });
+});
+
+test("whoever changes the scale of the desktop need not start the client anew", async () => {
+  const scale = await serveScale();
+  const app = await startApp({ env });
+  const page = app.mainPage();
+  for (const factor of [1.5, 1]) {
+    scale.set(factor);
+    await expect.poll(() => page.evaluate(async () => (await ipcInvoke("get_which_screen")).scaleFactor)).toBe(factor);
+    await open(page, "showSettingWin");
+    await standsAt("设置", { width: 582 * factor, height: 542 * factor });
+    await askToClose((await theWindow("设置")).id);
+    await eventually(async () => expect((await listWindows()).map(({ title }) => title)).not.toContain("设置"));
+  }
+  await app.quit();
+  scale.close();
 });
 
 test("a person's card is whole on the display where it was asked for", async () => {

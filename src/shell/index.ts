@@ -115,6 +115,7 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
     fault,
     displays: (found) => {
       displays = found;
+      foreign.layAnew();
       displaysListener?.();
     },
     state: (id, state) => windows.get(id)?.[CONTROL].stateChanged(state),

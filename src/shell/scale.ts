@@ -26,6 +26,18 @@ export async function readDisplays(system: WindowSystem, devtools: DevTools, ses
 }
 
 /**
+ * Resolves when the browser has another scale than the one that was read last. Some desktops change it without a change
+ * of displays or panels.
+ */
+export async function scaleChange(devtools: DevTools, session: string): Promise<void> {
+  const expression = `new Promise((changed) => {
+    if (devicePixelRatio !== ${scaleFactor}) changed();
+    else matchMedia("(resolution: ${scaleFactor}dppx)").addEventListener("change", () => changed(), { once: true });
+  })`;
+  await devtools.send("Runtime.evaluate", { expression, awaitPromise: true }, session);
+}
+
+/**
  * The number of pixels for each unit of the browser. Asked again after a failure, because the first page is replaced
  * while the browser starts.
  */

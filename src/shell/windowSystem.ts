@@ -620,6 +620,11 @@ export class WindowSystem {
     this.#events.changed(window, known.state);
   }
 
+  /** Tells the states of all windows again, for somebody who has measured them in another unit. */
+  tellStates() {
+    for (const [window, { state }] of this.#windows) this.#events.changed(window, state);
+  }
+
   async #readFocus() {
     const [active = 0] = await readNumbers(this.#x, this.#root, this.#atoms._NET_ACTIVE_WINDOW);
     const known = this.#windows.get(active);

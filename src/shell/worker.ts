@@ -1,4 +1,5 @@
 import { Socket } from "node:net";
+import { setTimeout as sleep } from "node:timers/promises";
 import { parentPort, workerData } from "node:worker_threads";
 import type { Display } from "../bridge/geometry.ts";
 import { PAGE_ORIGIN } from "../common/wire.ts";
@@ -15,7 +16,7 @@ import { serveRequests } from "./pageRequests.ts";
 import { type Page, pageOfSession, pageOfWindow, pages } from "./pages.ts";
 import type { OrderMessage, Orders, ShellThreadData, WindowOrders } from "./protocol.ts";
 import { report } from "./report.ts";
-import { readDisplays, scaleFactor, toPixels, toUnits } from "./scale.ts";
+import { readDisplays, scaleChange, scaleFactor, toPixels, toUnits } from "./scale.ts";
 import { createWindowLife } from "./windowLife.ts";
 import { MAXIMIZED, WindowSystem } from "./windowSystem.ts";
 
@@ -23,6 +24,8 @@ import { MAXIMIZED, WindowSystem } from "./windowSystem.ts";
  * Drives the browser and the window system, in a thread of its own, because both need answers within milliseconds and
  * the host's main thread can be busy.
  */
+
+const SCALE_ASKED_AGAIN_AFTER_MS = 1000;
 
 const { options, pipes } = workerData as ShellThreadData;
 const fromBrowser = new Socket({ fd: pipes.fromBrowser, writable: false });
@@ -35,18 +38,37 @@ const system = await WindowSystem.connect({
     if (page) report("state", page.id, { ...state, bounds: toUnits(state.bounds) });
   },
   focused: (window) => report("focused", pageOfWindow(window)?.id),
-  displaysChanged: async () => {
-    const session = scaleFactor > 0 && life.idleSession();
-    if (!session) return; // the browser is still starting
-    const known = displays;
-    displays = readDisplays(system, devtools, session).catch(() => known); // the page that was asked has closed
-    report("displays", await displays);
-  },
+  displaysChanged: readDisplaysAnew,
   screenSaved: (isSaved) => report("screenSaved", isSaved),
 }).catch((error) => {
   report("failed", `There is no display to open windows on: ${error.message}`);
   process.exit();
 });
+
+async function readDisplaysAnew() {
+  const former = scaleFactor;
+  const session = former > 0 && life.idleSession();
+  if (!session) return; // the browser is still starting
+  const known = displays;
+  displays = readDisplays(system, devtools, session).catch(() => known); // the page that was asked has closed
+  report("displays", await displays);
+  if (scaleFactor !== former) system.tellStates();
+}
+
+async function followScale() {
+  for (;;) {
+    const session = life.idleSession();
+    // fails when the page that was asked has been left or closed
+    const hasChanged =
+      session &&
+      (await scaleChange(devtools, session).then(
+        () => true,
+        () => false,
+      ));
+    if (hasChanged) await readDisplaysAnew();
+    else await sleep(SCALE_ASKED_AGAIN_AFTER_MS);
+  }
+}
 
 const messages = hearPages(devtools);
 const requests = serveRequests(devtools, options);
@@ -203,6 +225,7 @@ parentPort?.on("message", async (message: OrderMessage) => {
 let displays = life.start().then((session) => readDisplays(system, devtools, session));
 try {
   report("ready", await displays, options.debuggingPort ? debuggingPortOf(options.profileDir) : undefined);
+  followScale();
 } catch (error) {
   report("failed", `The browser did not start: ${error}`);
 }

@@ -32,6 +32,7 @@ interface Surroundings {
   askForFiles: ShellDialogs["askForFiles"];
   /** Writes to the client's log. */
   fault(text: string): void;
+  /** How many pixels our pages' units have now. */
   scaleFactor(): number;
 }
 
@@ -170,7 +171,14 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
     await cleared;
     worker ??= start();
     order("open", id, await handleOf(window), options);
-    if (place) order("place", id, place);
+    if (place) lay(id, place);
+  }
+
+  /** Our pages and the other browser may use different units, so the place goes there in pixels. */
+  function lay(id: WebViewId, { bounds, covered, ...how }: WebViewPlace) {
+    const factor = scaleFactor();
+    const inPixels = { bounds: scaled(bounds, factor), covered: covered.map((part) => scaled(part, factor)) };
+    order("place", id, { ...how, ...inPixels });
   }
 
   const answers: { [Name in keyof HostQuestions]: (...args: HostQuestions[Name]["args"]) => unknown } = {
@@ -240,14 +248,12 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
       await view.opened;
       return id;
     },
-    place(window, id, { bounds, covered, ...how }) {
+    place(window, id, place) {
       const view = viewIn(window, id);
       if (!view) return;
-      const factor = scaleFactor();
-      const inPixels = { bounds: scaled(bounds, factor), covered: covered.map((part) => scaled(part, factor)) };
-      view.place = { ...how, ...inPixels };
+      view.place = place;
       tellSeen(view);
-      if (view.opened) order("place", id, view.place);
+      if (view.opened) lay(id, place);
     },
     leave(window, id) {
       const view = viewIn(window, id);
@@ -262,7 +268,7 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
       if (!view.opened) return; // the browser has ended, and the next order opens the view in the new window
       await view.opened;
       await ask("move", id, await handleOf(window));
-      if (view.place) order("place", id, view.place);
+      if (view.place) lay(id, view.place);
     },
     take(window, id) {
       const view = viewIn(window, id);
@@ -334,6 +340,10 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
   return {
     webViews,
     webSession,
+    /** To be called when the scale may have changed. */
+    layAnew() {
+      for (const [id, { place, opened }] of views) if (place && opened) lay(id, place);
+    },
     quit() {
       isQuitting = true;
       return quit();
