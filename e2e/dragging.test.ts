@@ -43,6 +43,20 @@ async function dropFiles(page: Page, files: string[], on: Locator) {
   }
 }
 
+test("files dropped on the tools and beside the button to send stand in the text box", async () => {
+  const { page } = await signedIn();
+  await openChat(page, TOGETHER);
+  const send = page.getByRole("button", { name: "发送", exact: true });
+  const folder = mkdtempSync(join(tmpdir(), "dropped-"));
+  const places = { "甲.txt": page.getByRole("button", { name: "表情" }), "乙.txt": send.locator("..") };
+  for (const [name, place] of Object.entries(places)) {
+    writeFileSync(join(folder, name), name);
+    await dropFiles(page, [join(folder, name)], place);
+    await eventually(async () => expect(await textIn(page)).toContain(name));
+  }
+  rmSync(folder, { recursive: true });
+});
+
 test("three files and a folder dropped on a row open that chat and stand in its text box", async () => {
   const { page } = await signedIn();
   await openChat(page, TOGETHER);

@@ -2,7 +2,7 @@ import { shallowRef, watch } from "vue";
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { piecesOfMarkup, piecesOfSpokenText } from "../../../lib/content/richText.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
-import { type Dropped, droppedMessage } from "../../../store/dragging.ts";
+import { type Dropped, droppedMessage, isOfTextBox, readDrop } from "../../../store/dragging.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { cleanText } from "./clipboard.ts";
 import { piecesOfDriveCard } from "./driveCards.ts";
@@ -19,6 +19,23 @@ const waiting = shallowRef<{ dropped: Dropped; into?: ConversationId }>();
  */
 export function handToTextBox(dropped: Dropped, into?: ConversationId): void {
   waiting.value = { dropped, into };
+}
+
+/**
+ * Lets a place beside the text box take what is dropped there. What comes out of the text box itself is not taken, and
+ * nothing while `canTake` says no.
+ */
+export function dropsBeside(canTake = () => true) {
+  const takes = (event: DragEvent) => canTake() && !isOfTextBox(event);
+  return {
+    dragover(event: DragEvent) {
+      event.preventDefault();
+      if (event.dataTransfer) event.dataTransfer.dropEffect = takes(event) ? "copy" : "none";
+    },
+    drop(event: DragEvent) {
+      if (takes(event)) handToTextBox(readDrop(event));
+    },
+  };
 }
 
 /** Inserts what was dropped: a message of this client, otherwise files, otherwise text. */
