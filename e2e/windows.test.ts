@@ -54,12 +54,13 @@ test("a window opens in its size, once, and comes to the front when it is asked 
   expect(window?.bounds).toEqual({ x: 669, y: 269, width: 582, height: 542 });
 });
 
-test("windows beside the main one are on all workspaces", async () => {
+test("windows stay on the workspace where they open, except for those of calls", async () => {
   const { page } = await withoutServer();
   await open(page, "showSettingWin");
-  const windows = await Promise.all(["Kelvo", "设置"].map(theWindow));
+  await open(page, "showScreenSelect", { param: {} });
+  const windows = await Promise.all(["Kelvo", "设置", "屏幕共享选择"].map(theWindow));
   const areEverywhere = () => Promise.all(windows.map(({ id }) => isOnAllWorkspaces(id)));
-  await eventually(async () => expect(await areEverywhere()).toEqual([false, true]));
+  await eventually(async () => expect(await areEverywhere()).toEqual([false, false, true]));
 });
 
 test("windows asked for at once each get their own parameters and place", async () => {

@@ -13,4 +13,6 @@ export interface WindowOption {
   skipTaskbar?: boolean;
   /** The window stays above the main window, and is minimised and shown with it. */
   aboveMain?: boolean;
+  /** The window is seen on every workspace. Others stay on the one where they open. */
+  isEverywhere?: boolean;
 }

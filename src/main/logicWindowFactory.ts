@@ -91,7 +91,6 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
       size: WAITING_SIZE,
       resizable: false,
     });
-    window.setVisibleOnAllWorkspaces();
     const created = Promise.withResolvers<boolean>();
     const entry: PooledWindow = { window, created: created.promise, painted: Promise.withResolvers() };
     const name = `window-created-${window.id}` as const;
@@ -159,6 +158,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     if (title) window.send("updateWinTitle", title);
     if (option.resizable) window.setResizable(true);
     if (option.alwaysOnTop) window.setAlwaysOnTop(true);
+    if (option.isEverywhere) window.setVisibleOnAllWorkspaces();
     window.setSkipTaskbar(option.skipTaskbar === true);
     if (option.aboveMain && sharedObject.mainWindow) window.standAbove(sharedObject.mainWindow);
     if (minWidth && minHeight) window.setMinimumSize(minWidth, minHeight);

@@ -174,7 +174,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     if (window.isMinimized()) window.restore();
     if (showing === "inactive") window.moveTop();
     else if (showing === "hidden") window.focus();
-    else window.show(); // it may have been hidden with the main window
+    else window.present(); // it may have been hidden with the main window, or stand on another workspace
     factory.onceDrawn(window, () => {
       if (title) window.send("updateWinTitle", title);
       const news = request.news ?? request.params;

@@ -24,10 +24,12 @@ const { t } = i18n;
 const { mainWinSize } = defaultValue;
 const [updateWidth, updateHeight] = defaultValue.updateApplication;
 const fixed = { resizable: false };
+/** Of calls and meetings: whoever talks to somebody is not to lose them by changing the workspace. */
+const ofCalls = { isEverywhere: true };
 const corner = { resizable: false, alwaysOnTop: true, skipTaskbar: true };
 /** Small windows that belong to the main window and need no entry in the task bar. */
 const ofMain = { skipTaskbar: true, aboveMain: true };
-const ringing = { ...corner, showing: "inactive" } as const;
+const ringing = { ...corner, ...ofCalls, showing: "inactive" } as const;
 const onTop = { alwaysOnTop: true };
 const atLeast = (width: number, height: number) => ({ width, height, minWidth: width, minHeight: height });
 
@@ -153,6 +155,7 @@ export const windowKinds = {
     height: 560,
     ...fixed,
     ...onTop,
+    ...ofCalls,
   },
   miniChat: { type: WindowType.minichat, width: 340, height: 460, ...onTop },
   miniChatSelector: { type: WindowType.miniChatSelector, width: 300, height: 450, ...onTop },
@@ -179,7 +182,7 @@ export const windowKinds = {
     ...fixed,
   },
 
-  voip: { type: WindowType.voip, title: () => t("通话中"), width: 360, height: 640, ...fixed },
+  voip: { type: WindowType.voip, title: () => t("通话中"), width: 360, height: 640, ...fixed, ...ofCalls },
   voipNotification: { type: WindowType.notification, width: 315, height: 137, ...ringing },
   meetingProgram: {
     type: WindowType.meetingProgram,
@@ -188,15 +191,17 @@ export const windowKinds = {
     height: 640,
     minWidth: 560,
     minHeight: 480,
+    ...ofCalls,
   },
   meetingNotification: { type: WindowType.meetingNotification, width: 315, height: 194, ...ringing },
-  remote: { type: WindowType.remote, ...atLeast(1000, 600) },
+  remote: { type: WindowType.remote, ...atLeast(1000, 600), ...ofCalls },
   remoteCallingWin: {
     type: WindowType.remoteCallingWin,
     title: () => t("远程协助"),
     width: 400,
     height: 240,
     ...fixed,
+    ...ofCalls,
   },
   remoteInviteWin: { type: WindowType.remoteInviteWin, width: 286, height: 210, ...ringing },
   remoteInviteBarWin: {
@@ -205,6 +210,7 @@ export const windowKinds = {
     height: 40,
     alwaysOnTop: true,
     skipTaskbar: true,
+    ...ofCalls,
   },
   browser: { type: WindowType.browser, width: 1000, height: 640, minWidth: 960, minHeight: 600 },
 } satisfies Record<WindowRoute, WindowKind>;
