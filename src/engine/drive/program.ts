@@ -1,4 +1,5 @@
-import { randomUUID } from "node:crypto";
+import { execFile } from "node:child_process";
+import { createHash, randomUUID } from "node:crypto";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
@@ -102,7 +103,11 @@ function addShortcut(context: Context, which: "cabora" | "notaro", link: string)
     "",
   ];
   mkdirSync(folder, { recursive: true });
-  writeFileSync(placeIn(folder, `kelvo-${which}.desktop`), entry.join("\n"), { mode: 0o755 });
+  const file = placeIn(folder, `kelvo-${which}.desktop`);
+  writeFileSync(file, entry.join("\n"), { mode: 0o755 });
+  // Xfce asks before it starts what nobody has declared as trusted. Other desktops may lack the program, and need none.
+  const checksum = createHash("sha256").update(entry.join("\n")).digest("hex");
+  execFile("gio", ["set", "-t", "string", file, "metadata::xfce-exe-checksum", checksum], () => {});
 }
 
 function desktopFolder(): string {
