@@ -7,7 +7,7 @@ import { crosssNetworkManager } from "../lib/crossNetwork.ts";
 import { hasFile } from "../lib/message/files.ts";
 import { isTextMsg, isVoiceMsg } from "../lib/message/kinds.ts";
 import { openOtherMsg } from "../lib/messageAccess/opening.ts";
-import { t } from "../lib/translator.ts";
+import { tc } from "../lib/translator.ts";
 import { windowManager } from "../lib/windowManager.ts";
 import { chooseChats } from "./chatChoice.ts";
 import { openMsg } from "./fileActions.ts";
@@ -28,5 +28,5 @@ export async function openFavourite(message: FavoriteMessage): Promise<void> {
   if (!isTextMsg(message) && !isVoiceMsg(message)) return openOtherMsg(message);
   const conversation = conversation_cache.getConv(message.conversationId);
   const name = await getConvDisplayName(conversation, currentViewer());
-  await windowManager.showFavoriteInfoWin({ ...message, conversationName_temp: name || t("群聊") });
+  await windowManager.showFavoriteInfoWin({ ...message, conversationName_temp: name || tc("群聊", 1) });
 }

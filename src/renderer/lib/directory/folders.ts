@@ -1,7 +1,7 @@
 import { currentContactApi } from "../contactApi.ts";
 import { ACTION } from "../permission/constant.ts";
 import { $permission } from "../permission/permission.ts";
-import { t } from "../translator.ts";
+import { t, tc } from "../translator.ts";
 import { type ContactRecord, type NodeConfig, NodeKind, type TreeContext } from "./nodes.ts";
 import { departmentRow, heightOfTop, isPicker, toNodeConfigs } from "./rows.ts";
 
@@ -50,7 +50,7 @@ export const nodeConfigFactory: Record<TopKind, Factory> = {
     const load = () => currentContactApi.getCollectedConv();
     if (await isEmpty(load)) return undefined;
     return {
-      ...folder(NodeKind.collectConversation, t("群聊"), load, context),
+      ...folder(NodeKind.collectConversation, tc("群聊", 2), load, context),
       checkExpandAuth: () => mayOpen(currentContactApi.hasCollectOutConversation),
     };
   },

@@ -9,7 +9,7 @@ import * as is from "../message/kinds.ts";
 import { getAtagContent } from "../message/plainText.ts";
 import { formatMsgItem } from "../message/records.ts";
 import { EVERYBODY, nameMentions, plainText } from "../message/richText.ts";
-import { t } from "../translator.ts";
+import { t, tc } from "../translator.ts";
 import { userPool } from "../userPool.ts";
 
 export interface Brief {
@@ -105,6 +105,6 @@ export function getForwardMsgTitle(
   const other = getUserIdFromSingleConv(conversation, peer?.userId);
   const name = conversation.name || (other && userPool.getCachedByUserId(other)?.name) || "";
   const names = isSingleConversation(conversation) ? t("{a}和{b}", { a: name, b: peer?.name }) : name;
-  const title = isGroupConversation(conversation) ? t("群聊") : names;
+  const title = isGroupConversation(conversation) ? tc("群聊", 1) : names;
   return withSuffix ? title + (title ? t("的聊天记录") : t("聊天记录")) : title;
 }

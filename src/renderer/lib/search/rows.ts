@@ -1,7 +1,7 @@
 import type { MatchedMember } from "../../../bridge/commands/conversation.ts";
 import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import { isFileAssistConv, isOutterConv } from "../conversation/rules.ts";
-import { t } from "../translator.ts";
+import { t, tc } from "../translator.ts";
 import type { FoundEverywhere } from "./everywhere.ts";
 import { FEW, type RankedUser } from "./merging.ts";
 
@@ -42,7 +42,7 @@ export function initBuildResItems(found: FoundEverywhere, options: RowOptions = 
   };
   return [
     ...section("user", t("联系人"), found.users.map(userRow), allUsers.map(userRow)),
-    ...section("conv", t("群聊"), found.conversations.map(rowOf)),
+    ...section("conv", tc("群聊", 2), found.conversations.map(rowOf)),
     ...section("app", t("应用"), apps.map(rowOf)),
     ...(isPicker ? [] : [historyRow()]),
     ...(maySearchPhone && !isPicker && isPhone(found.keyword) ? [phoneRow(found.keyword)] : []),
