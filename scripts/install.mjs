@@ -173,7 +173,7 @@ function run([program, ...args], env = {}) {
 }
 
 function giveUp(what, output, byHand) {
-  const [reason = output.trim()] = /^(E:|W: Failed|npm error|sudo:).*/m.exec(output) ?? [];
+  const [reason = output.trim()] = /^(E:|W: Failed|npm error|npm ERR!|sudo:).*/m.exec(output) ?? [];
   console.error(`${what} (${reason}). Install by hand: ${byHand}`);
   process.exit(1);
 }
