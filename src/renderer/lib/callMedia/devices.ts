@@ -1,3 +1,4 @@
+import { ipcGetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import { DeviceError } from "../../../common/codes/call.ts";
 import { hasPicture } from "./frames.ts";
 
@@ -65,4 +66,19 @@ export async function openScreen(drawMouse: boolean): Promise<MediaStreamTrack> 
   track!.contentHint = "detail"; // keeps letters sharp and the size of the picture
   if (!(await hasPicture(track!))) throw new Error("The person or the desktop shows no screen");
   return track!;
+}
+
+/** By then the window has its usual size again, and the desktop has drawn that. */
+const CALM_AFTER_MS = 1000;
+
+/**
+ * On Wayland the browser can crash when it lets go of the screen at the moment in which the desktop hands it a picture.
+ * Pictures come only while something changes, so it waits until the end of the presentation has been drawn. Nobody is
+ * sent any more by then.
+ */
+export async function closeScreen(track: MediaStreamTrack): Promise<void> {
+  track.onended = null;
+  const isWayland = await ipcGetGlobalAttr("isWayland").catch(() => false);
+  if (isWayland && track.readyState === "live") await new Promise((resolve) => setTimeout(resolve, CALM_AFTER_MS));
+  track.stop();
 }

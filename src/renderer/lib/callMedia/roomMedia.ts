@@ -1,7 +1,7 @@
 import type { UserId } from "../../../bridge/ids.ts";
 import type { ConnectionReport, MediaCommands, MediaOrder, Signal } from "../../../bridge/media.ts";
 import { createQueue } from "../../../common/queue.ts";
-import { type Device, fitCamera, isPluggedIn, openDevice, openScreen } from "./devices.ts";
+import { closeScreen, type Device, fitCamera, isPluggedIn, openDevice, openScreen } from "./devices.ts";
 import { type Picture, readFrames } from "./frames.ts";
 import type { LostDevice } from "./lostDevice.ts";
 import { type Input, MemberConnection } from "./memberConnection.ts";
@@ -151,10 +151,11 @@ export class RoomMedia {
   }
 
   async #closeScreen() {
-    this.#screen?.stop();
+    const screen = this.#screen;
     this.#screen = undefined;
     this.#tellScreen(false);
     await this.#send();
+    if (screen) void closeScreen(screen);
   }
 
   async #ofThisRoom(opening: Promise<MediaStreamTrack>): Promise<MediaStreamTrack> {
