@@ -28,8 +28,18 @@ test.each([
 });
 
 test("keys that people write or work with are taken, however they are written", () => {
-  const taken = ["Ctrl+c", "cmd+Enter", "Shift+Control+Z", "ctrl+q", "Ctrl+,", "Shift+a", "Shift++", "Shift+ "];
+  const taken = [
+    "Ctrl+c",
+    "cmd+Enter",
+    "Shift+Control+Z",
+    "ctrl+q",
+    "Ctrl+,",
+    "Alt+Home",
+    "Shift+a",
+    "Shift++",
+    "Shift+ ",
+  ];
   expect(taken.filter((keys) => !isReservedHotKey(keys))).toEqual([]);
-  expect(["Shift+Alt+C", "Alt+Q", "Shift+F9", "Shift+Home", ""].filter(isReservedHotKey)).toEqual([]);
+  expect(["Shift+Alt+C", "Alt+Q", "Alt+S", "Shift+F9", "Shift+Home", ""].filter(isReservedHotKey)).toEqual([]);
   expect(formatHotKey("Alt+Meta+Control+Shift+x")).toBe("Meta+Control+Shift+Alt+X");
 });

@@ -15,7 +15,12 @@ const NO_KEYS = new Set(["Shift", "Meta", "Alt", "Command", "Control", "Option",
 const USUAL = ["C", "V", "X", "Z", "Shift+Z", "A", "Enter"];
 /** Those of the client's own windows. */
 const OWN = ["Q", "W", ",", "N", "F", "Tab", "Shift+Tab", "Shift+T"];
-const RESERVED = ["Control", "Meta"].flatMap((name) => [...USUAL, ...OWN].map((key) => `${name}+${key}`));
+/** Those of the chat page. Alt+S is free, because there it does the same as the hot key that has it at first. */
+const OF_CHATS = ["Alt+Home", "Alt+End", "Alt+H", "Alt+D", "Alt+C"];
+const RESERVED = [
+  ...["Control", "Meta"].flatMap((name) => [...USUAL, ...OWN].map((key) => `${name}+${key}`)),
+  ...OF_CHATS,
+];
 /** Shift and a key that writes or removes something. In no program could people type that any more. */
 const WRITING = /^Shift\+(?:.|Space|Enter|Tab|Backspace|Delete|Insert|Dead)$/u;
 
