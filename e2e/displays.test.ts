@@ -75,13 +75,16 @@ test("whoever changes the scale of the desktop need not start the client anew", 
   const scale = await serveScale();
   const app = await startApp({ env });
   const page = app.mainPage();
+  await open(page, "showSettingWin");
   for (const factor of [1.5, 1]) {
     scale.set(factor);
     await expect.poll(() => page.evaluate(async () => (await ipcInvoke("get_which_screen")).scaleFactor)).toBe(factor);
-    await open(page, "showSettingWin");
-    await standsAt("设置", { width: 582 * factor, height: 542 * factor });
+    const size = { width: 582 * factor, height: 542 * factor };
+    await standsAt("设置", size); // was open already
     await askToClose((await theWindow("设置")).id);
     await eventually(async () => expect((await listWindows()).map(({ title }) => title)).not.toContain("设置"));
+    await open(page, "showSettingWin");
+    await standsAt("设置", size);
   }
   await app.quit();
   scale.close();

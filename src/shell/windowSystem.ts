@@ -3,7 +3,7 @@ import x11, { type RandR, type ScreenSaver, type Shape, type XClient, type XDisp
 import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
 import { createQueue, type Queue } from "../common/queue.ts";
 import { BOUNDING, rounded, SET } from "./corners.ts";
-import { displayMatching } from "./displays.ts";
+import { displayMatching, scaled } from "./displays.ts";
 import { reportFault } from "./faults.ts";
 import { type Monitor, readMonitors } from "./monitors.ts";
 import { NewWindows } from "./newWindows.ts";
@@ -620,9 +620,24 @@ export class WindowSystem {
     this.#events.changed(window, known.state);
   }
 
-  /** Tells the states of all windows again, for somebody who has measured them in another unit. */
-  tellStates() {
-    for (const [window, { state }] of this.#windows) this.#events.changed(window, state);
+  /**
+   * To be called when pages have got `ratio` times as many pixels for each of their units. Open windows grow or shrink
+   * with their pages, so that nothing in them is cut off. The states of all windows are told again in the new units.
+   */
+  rescale(ratio: number, displays: Pick<Monitor, "bounds" | "workArea">[]) {
+    for (const [window, { state, shown, minimum, maximum }] of this.#windows) {
+      if (!shown || state.maximized || state.fullScreen) {
+        this.#events.changed(window, state);
+        continue;
+      }
+      const { workArea } = displayMatching(displays, state.bounds);
+      const width = Math.min(Math.round(state.bounds.width * ratio), workArea.width);
+      const height = Math.min(Math.round(state.bounds.height * ratio), workArea.height);
+      const x = Math.max(workArea.x, Math.min(state.bounds.x, workArea.x + workArea.width - width));
+      const y = Math.max(workArea.y, Math.min(state.bounds.y, workArea.y + workArea.height - height));
+      this.setSizeLimits(window, minimum && scaled(minimum, ratio), maximum && scaled(maximum, ratio));
+      this.setBounds(window, { x, y, width, height });
+    }
   }
 
   async #readFocus() {

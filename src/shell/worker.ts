@@ -45,14 +45,24 @@ const system = await WindowSystem.connect({
   process.exit();
 });
 
+/** The scale for which the open windows have their size. */
+let sizedFor = 0;
+
 async function readDisplaysAnew() {
   const former = scaleFactor;
   const session = former > 0 && life.idleSession();
   if (!session) return; // the browser is still starting
   const known = displays;
   displays = readDisplays(system, devtools, session).catch(() => known); // the page that was asked has closed
-  report("displays", await displays);
-  if (scaleFactor !== former) system.tellStates();
+  const found = await displays;
+  sizedFor ||= former;
+  const ratio = scaleFactor / sizedFor;
+  sizedFor = scaleFactor;
+  if (ratio !== 1) {
+    const inPixels = found.map(({ bounds, workArea }) => ({ bounds: toPixels(bounds), workArea: toPixels(workArea) }));
+    system.rescale(ratio, inPixels);
+  }
+  report("displays", found);
 }
 
 async function followScale() {
