@@ -34,11 +34,15 @@ test("a call rings while somebody types, and takes none of their keys", async ()
   await invitation.getByRole("alertdialog", { name: "陈志远 邀请你进行视频通话", exact: true }).waitFor();
   expect(await answers(invitation)).toEqual(["语音接听", "拒绝", "接听"]);
 
+  const directory = page.getByRole("tree", { name: "通讯录" });
+  await page.getByTitle("通讯录", { exact: true }).first().click();
+  await directory.waitFor();
   await press("F6");
   await hasKeys(invitation);
   await press("Tab", "Tab", "Enter");
 
   await isGone(app);
+  expect(await directory.isVisible()).toBe(true);
   await memberIn(room, chen, LIN, { status: LEFT, exitReason: REFUSED });
 });
 

@@ -85,6 +85,8 @@ export interface HostRequests
   can_choose_files: { args: []; answer: boolean };
   /** Rejects when the person has cancelled. */
   choose_files: { args: [imagesOnly: boolean, directory: boolean]; answer: string[] };
+  /** Whether a call, a meeting or a request for help rings in a window of its own. */
+  is_ringing: { args: []; answer: boolean };
   is_validWin: { args: [id: WindowId | undefined, isWebContents?: boolean]; answer: boolean };
   get_mainWinId: { args: []; answer: WindowId | undefined };
   get_curWinId: { args: []; answer: WindowId };

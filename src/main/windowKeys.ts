@@ -17,6 +17,13 @@ interface Surroundings {
 export function serveWindowKeys({ table, isCard, ringing, chooseByKeys }: Surroundings): void {
   let hidesMainWindow = true;
 
+  /** Windows that ring take no keys by themselves, and the desktop's keys for changing windows pass them by. */
+  function turnToRinging(from: ShellWindow): boolean {
+    const window = ringing().findLast((other) => other !== from);
+    window?.focus();
+    return window !== undefined;
+  }
+
   function close(window: ShellWindow): void {
     const { mainWindow, modalWinInfo, captureWinIds, browserManagerData } = sharedObject;
     const closesTabs = window === mainWindow ? !hidesMainWindow : window.id in browserManagerData.winIdsMap;
@@ -25,7 +32,7 @@ export function serveWindowKeys({ table, isCard, ringing, chooseByKeys }: Surrou
     else if (![modalWinInfo.winId, ...captureWinIds].includes(window.id) && !isCard(window)) window.close();
   }
 
-  const actions: Record<WindowKey, (window: ShellWindow) => void> = {
+  const actions: Record<WindowKey, (window: ShellWindow) => unknown> = {
     close,
     reload: (window) => window.send("onReloadBrowserShortcuts"),
     reopenTab: (window) => window.send("onReOpenJustCloseWebviewTagShortcuts"),
@@ -34,15 +41,13 @@ export function serveWindowKeys({ table, isCard, ringing, chooseByKeys }: Surrou
     previousTab: (window) => window.send("keyPassed", "previousTab"),
     newChat: (window) => window.send("keyPassed", "newChat"),
     appMenu: (window) => window.send("keyPassed", "appMenu"),
-    textBox: (window) => window.send("keyPassed", "textBox"),
+    // This comes from a web page. Our own pages ask what rings before they turn to their text box.
+    textBox: (window) => turnToRinging(window) || window.send("keyPassed", "textBox"),
     quit: (window) => chooseByKeys("Ctrl+Q", window),
-    // They take no keys by themselves, and the desktop's keys for changing windows pass them by.
-    ringing: (window) =>
-      ringing()
-        .findLast((other) => other !== window)
-        ?.focus(),
+    ringing: turnToRinging,
   };
 
+  table.answer({ is_ringing: () => ringing().length > 0 });
   table.listen({
     bindCmdOrCtrlW: (_, hidesWindow) => {
       hidesMainWindow = hidesWindow;

@@ -1,6 +1,6 @@
 import { computed, nextTick, onScopeDispose, ref, watch } from "vue";
 import { useRoute, useRouter } from "vue-router";
-import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { ipcInvokeSync, ipcSend } from "../../../bridge/pageHelpers.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { WorkbenchMode, WorkbenchType } from "../../../common/workbench.ts";
 import { checkOutLinkOauth, leavesClient, setOwnWorkbench } from "../../lib/browserWindows.ts";
@@ -155,7 +155,11 @@ export function useTabs() {
     event.preventDefault();
     event.stopPropagation();
     if (topDialog()) return;
-    if (leadsToTextBox) return void write();
+    if (leadsToTextBox) {
+      // The same key leads to a window that rings (`appKeys.ts`). The open tab stays open then.
+      if (!ipcInvokeSync("is_ringing")) write();
+      return;
+    }
     // The focused element would be hidden, or keep the focus in the side navigation.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     show(tabBeside(current.value, event.shiftKey ? -1 : 1, isOut));
