@@ -116,9 +116,11 @@ test("from the system's browser a link leads back only to somebody who waits for
   await chooseMethod(page, "统一认证登录");
   await follow("left");
   await button(page, "统一认证登录").click();
+  const isLoaded = page.waitForEvent("load");
   await page.evaluate(() => void ipcInvoke("invoke_current_window", "reload"));
-  await page.locator("#accountInput").waitFor();
-  await chooseMethod(page, "统一认证登录");
+  await isLoaded;
+  // The way that was tried last is offered again.
+  await button(page, "统一认证登录").waitFor();
   await follow("reloaded");
   await button(page, "统一认证登录").click();
   await follow("last");

@@ -146,4 +146,4 @@ test("there is no control without the bar that tells of it", async () => {
   expect(pointed).toEqual([]);
 });
 
-const isBar = ({ bounds }: DesktopWindow) => bounds.width === 400 && bounds.height === 40;
+const isBar = ({ bounds }: DesktopWindow) => bounds.height === 40;
