@@ -205,6 +205,16 @@ test("a page that fails leaves what is listed, and can be asked for again", asyn
   expect([past.opening.value, listed().includes(said[5]!)]).toEqual(["done", true]);
 });
 
+test("a new record of the same conversation does not begin the list anew", async () => {
+  const { past, wanted, opened, listed } = await begin();
+  await past.load("older");
+  Object.assign(wanted, { record: {} });
+  await nextTick();
+  expect(past.opening.value).toBe("done");
+  expect(opened).toHaveBeenCalledOnce();
+  expect(listed()).toHaveLength(2 * PAGE);
+});
+
 test("hits come page by page, and news of the conversation does not join them", async () => {
   const all = await whole();
   const searched: Searched = async (before) => {

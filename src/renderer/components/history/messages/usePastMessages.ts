@@ -86,8 +86,9 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
       },
     );
   }
+  // Compared one by one: every message changes the record of its conversation, from which these are taken.
   watch(
-    () => Object.values(wanted()),
+    (["conversationId", "source", "hit", "searched"] as const).map((part) => () => wanted()[part]),
     () => open(),
     { immediate: true },
   );
