@@ -187,6 +187,9 @@ test("what was said is found by sender, time and words, and each hit leads to it
   await bar(page).getByRole("button", { name: "时间", exact: true }).click();
   await choose(app, "最近一周");
   await bar(page).getByRole("button", { name: "重试" }).waitFor();
+  // A message changes the record of the chat, which is no reason to search again.
+  await say(chen, "one more");
+  await page.getByText("one more").first().waitFor();
   expect(await hits.count()).toBe(0);
   await bar(page).getByRole("button", { name: "重试" }).click();
   await bar(page).getByText("条相关记录").waitFor();
