@@ -81,6 +81,18 @@ test("who loses an application is told, and neither its record, its chat nor its
   expect((await open.browser.open(open.at)).status).toBe(200);
 });
 
+test("a change is told once, also when the list of applications is read before the change is heard of", async () => {
+  await news();
+  const rename = (name: string) =>
+    organisation.commit((change) => change.run`UPDATE apps SET name = ${name} WHERE id = ${SHUTTLE}`);
+  const { name } = (await appIn(lin, SHUTTLE))!;
+  rename("班车");
+  expect(await appIn(lin, SHUTTLE)).toMatchObject({ name: "班车" });
+  organisation.commit((change) => change.announce("appsChanged", {}));
+  expect(await lin.news()).toEqual(["workbench/appChange"]);
+  rename(name);
+});
+
 test("a department's application is for all who work below it, also for whoever comes later", async () => {
   const { department, above, inside } = organisation.row<{ department: number; above: number; inside: string }>`
     SELECT department, parent AS above, account AS inside

@@ -8,10 +8,14 @@ import { tabAppFor, webWorkbenchFor } from "./tabs.ts";
 
 type Listed = WorkbenchCommands["workbench/getWorkbenchApps"]["data"];
 
-/** Applications of this person. From now on the client is told when they change. */
+/**
+ * Applications of this person. From now on the client is told when they change. The list may have a change before its
+ * event is heard. The client is told then too, because who asked for the list may not do all that follows from it.
+ */
 export function listedApps(context: Context): Listed {
+  for (const push of appNews(context)) context.push(push);
   const listed = currentApps(context);
-  context.session.seenApps = fingerprintOf(context, listed);
+  context.session.seenApps ??= fingerprintOf(context, listed);
   return listed;
 }
 
