@@ -75,13 +75,17 @@ async function clickRow(window: Page, row: OfficeRow): Promise<void> {
 /** White behind the veil that the browser's dialog lays over the page. */
 const VEILED = "#666666";
 
+async function showsDialog(window: Page, timeout?: number): Promise<void> {
+  const { x, y, height } = await boundsOfPage(window);
+  await expect.poll(() => colourAt({ x: x + 10, y: y + height - 10 }), { timeout }).toBe(VEILED);
+}
+
 /**
  * Cancels printing and returns the display's id of the printed page. A page that `opener` has written is to be seen a
  * moment before it has the keys.
  */
 async function cancelPrinting(window: Page, opener?: number): Promise<number> {
-  const { x, y, height } = await boundsOfPage(window);
-  await expect.poll(() => colourAt({ x: x + 10, y: y + height - 10 })).toBe(VEILED);
+  await showsDialog(window);
   const page = await eventually(async () => {
     const [focused, ours] = await Promise.all([typedInto(), listWindows()]);
     expect([opener, ...ours.map(({ id }) => id)]).not.toContain(focused);
@@ -102,9 +106,12 @@ test.for(Object.entries(PLACES))(
     const told = (what: string) => expect.poll(() => asked).toContain(what);
     await told("POST /painted");
 
-    await clickRow(window, "print");
-    await told("POST /prints page");
+    await eventually(async () => {
+      await clickRow(window, "print"); // too early while the page moves into a window that is still opening
+      await showsDialog(window, 10_000);
+    });
     const page = await cancelPrinting(window);
+    await told("POST /prints page");
     await told("POST /printed page");
 
     await clickRow(window, "bill");
