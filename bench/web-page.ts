@@ -23,12 +23,13 @@ const AT_REST_AFTER_MS = 300;
 const COLOURS = [0x12ab34, 0xab1234] as const;
 
 /**
- * Web pages in tabs: the time from the click on a tab to its painted page, and the time to load a page with many files.
+ * Web pages in tabs: the time from asking for the first one after a start to its painted page, from the click on a tab to
+ * its painted page, and the time to load a page with many files.
  */
 export default async function webPage(): Promise<Figure[]> {
   const site = await openSite();
   const { app, page } = await startAs("linxiaoyu");
-  const switches = await switchTabs(app, page, site.origin);
+  const [first, switches] = await switchTabs(app, page, site.origin);
 
   await openTab(page, `${site.origin}/many`);
   const inside = await site.loads();
@@ -44,6 +45,7 @@ export default async function webPage(): Promise<Figure[]> {
   await bare.exited;
   site.close();
   return [
+    { figure: "first", value: first, unit: "ms" },
     { figure: "switch", value: median(switches.slice(1)), unit: "ms" },
     { figure: "switch-p95", value: quantile(switches.slice(1), 0.95), unit: "ms" },
     { figure: "load", value: median(inside.slice(1)) / median(outside.slice(1)), unit: "x" },
@@ -55,7 +57,7 @@ function openTab(by: Page, url: string, name = "") {
   return open(by, "showBrowserWin", { params: { browserWinData: { tag } } });
 }
 
-async function switchTabs(app: App, page: Page, origin: string): Promise<number[]> {
+async function switchTabs(app: App, page: Page, origin: string): Promise<[first: number, switches: number[]]> {
   const names = COLOURS.map((colour) => colour.toString(16));
   const { colourAt, close } = await openScreen();
   let window = page;
@@ -67,6 +69,8 @@ async function switchTabs(app: App, page: Page, origin: string): Promise<number[
       while ((await colourAt(middle)) !== colour) await sleep(1);
     };
   };
+  let first = 0;
+  const from = performance.now();
   for (const [at, name] of names.entries()) {
     await openTab(page, `${origin}/${name}`, name);
     window = await until(async () => {
@@ -74,6 +78,7 @@ async function switchTabs(app: App, page: Page, origin: string): Promise<number[
       return undefined;
     });
     await (await middleShows(name, COLOURS[at]!))();
+    first ||= performance.now() - from;
   }
   const times: number[] = [];
   for (let round = 0; round <= SWITCHES; round++) {
@@ -86,7 +91,7 @@ async function switchTabs(app: App, page: Page, origin: string): Promise<number[
     times.push(performance.now() - start);
   }
   close();
-  return times;
+  return [first, times];
 }
 
 async function until<Found>(find: () => Promise<Found | undefined>): Promise<Found> {
