@@ -9,7 +9,7 @@ import { pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { onlyPageIn } from "./foreignPages.ts";
-import { click } from "./input.ts";
+import { click, drag, press } from "./input.ts";
 import { startAs } from "./signIn.ts";
 
 const COLLEAGUE = "陈志远";
@@ -46,6 +46,15 @@ test("a document is written in its page, sent to a chat, and talked about beside
   const shows = (selector: string, text: string) =>
     document.read(`if (!document.querySelector("${selector}").textContent.includes("${text}")) throw new Error()`);
 
+  // The mouse selects in the name, although the heading itself can be dragged.
+  const place = `(({ x, y, width, height }) => [screenX + x, screenY + outerHeight - innerHeight + y, width, height])(
+    document.querySelector("#title").getBoundingClientRect())`;
+  await eventually(async () => {
+    const [x, y, width, height] = (await document.read(place)) as [number, number, number, number];
+    await drag({ x: x + width - 2, y: y + height / 2 }, { x: x + 2, y: y + height / 2 });
+    await press("x");
+    expect(await document.read(`document.querySelector("#title").value`)).toBe("x");
+  });
   await document.read(
     `document.querySelector("#title").select(); document.execCommand("insertText", false, "割接顺序")`,
   );
@@ -128,4 +137,7 @@ test("what is copied in a folder of the drive becomes part of a message, and a t
   const { text } = stored.row<{ text: string }>`SELECT text FROM document_versions WHERE version = 2`!;
   stored.close();
   expect(text).toMatch(/^姓名\t职务\t内线\n高远航.*8205\n\n\n\t\t\t备用$/s);
+
+  await folder.click("header a");
+  await folder.read(`if (document.querySelector("h1").textContent !== "云盘") throw new Error()`);
 });

@@ -43,6 +43,24 @@ export function toUrl(base: string, params: object): string {
   return base + joint + buildUrlWithParam(params);
 }
 
+/**
+ * The address without these parameters. The rest of its query stays as it is written: `searchParams` would encode all
+ * of it anew, which breaks signed addresses.
+ */
+export function withoutParams(address: URL, ...names: string[]): URL {
+  const changed = new URL(address);
+  const isKept = (pair: string) => !names.some((name) => new URLSearchParams(pair).has(name));
+  changed.search = address.search.slice(1).split("&").filter(isKept).join("&");
+  return changed;
+}
+
+/** The address with this parameter, and with the rest of its query as it is written. */
+export function withParam(address: URL, name: string, value: string): URL {
+  const changed = withoutParams(address, name);
+  changed.search = [changed.search.slice(1), buildUrlWithParam({ [name]: value })].filter(Boolean).join("&");
+  return changed;
+}
+
 /** Reads the parameters of an address, also those after "#", where routes have theirs. */
 export function toParams(text: string): Record<string, string> | undefined {
   if (!text) return undefined;

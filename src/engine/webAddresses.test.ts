@@ -25,7 +25,8 @@ test("only the organisation's applications go through its sign-in page", async (
   offer("webSignInUrl", "https://id.example/");
   const { redirectUrl } = await check("https://apps.example/a");
   expect(redirectUrl).toBe("https://id.example/?redirect_uri=https%3A%2F%2Fapps.example%2Fa");
-  for (const url of [redirectUrl, "https://apps.example.evil.example/", "mailto:me@a.example"]) {
+  const withCode = "https://apps.example/vouchers?code=P100"; // the application's own
+  for (const url of [redirectUrl, withCode, "https://apps.example.evil.example/", "mailto:me@a.example"]) {
     expect((await check(url)).needOAuth).toBe(false);
   }
 });

@@ -1,4 +1,5 @@
 import type { UserId } from "../../bridge/ids.ts";
+import { withParam } from "../../common/urlHelper.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Organisation } from "../data/organisation.ts";
 import { accountOf, isLocked, personWith } from "../profile/accounts.ts";
@@ -46,9 +47,8 @@ function refuseUnready(organisation: Organisation, person: UserId): void {
 }
 
 function sendBack(visit: Visit, visitor: Visitor, wanted: URL): Reply {
-  const to = new URL(wanted);
-  to.searchParams.set("code", letIn(visit.organisation, "code", wanted.hostname, visitor));
-  return welcome(visit, visitor, to);
+  const code = letIn(visit.organisation, "code", wanted.hostname, visitor);
+  return welcome(visit, visitor, withParam(wanted, "code", code));
 }
 
 function formPage(visit: Visit, trouble = ""): Reply {

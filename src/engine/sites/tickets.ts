@@ -12,6 +12,8 @@ import { letIn } from "./signIns.ts";
 const MARK = /^#(?:mivora|kelvo)_redirect$/i;
 /** A parameter by which the sign-in page knows that the client has signed the person in. */
 const IS_SEEN_TO = "client";
+/** The parameter by which a site learns from the sign-in page who its visitor is. */
+const CODE = "code";
 
 /**
  * The sign-in page that has to be opened before this address, or the empty text. Only sites of the organisation have
@@ -27,6 +29,8 @@ export async function signInFor({ organisation, sites }: Context, url: string): 
   const applications = organisation.rows<{ home: string }>`SELECT home_url AS home FROM apps WHERE home_url <> ''`;
   const isForPeople = site !== undefined && site !== "home";
   if (!isForPeople && !applications.some(({ home }) => URL.parse(home)?.host === wanted.host)) return "";
+  // The sign-in page would replace what the application means by its own code, such as the number of a voucher.
+  if (!isForPeople && wanted.searchParams.has(CODE)) return "";
   const page = String(switchValue(organisation, "webSignInUrl") || lastingAddress("signIn", "/"));
   const signIn = URL.parse(hasPlaceholder(page) ? realAddress(page, await sites.port()) : page);
   if (!signIn || signIn.host === wanted.host) return "";
@@ -72,6 +76,6 @@ export async function withTicket(context: Context, url: string): Promise<{ url: 
 export async function adminAddress({ organisation, session, sites, me }: Context): Promise<string> {
   const address = new URL(realAddress(lastingAddress("home", "/admin"), await sites.port()));
   const visitor = { person: me, session: session.fingerprint ?? "" };
-  address.searchParams.set("code", letIn(organisation, "code", address.hostname, visitor));
+  address.searchParams.set(CODE, letIn(organisation, "code", address.hostname, visitor));
   return address.href;
 }

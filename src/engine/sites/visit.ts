@@ -1,5 +1,6 @@
 import type { Readable } from "node:stream";
 import { i18n } from "../../common/translator.ts";
+import { withoutParams } from "../../common/urlHelper.ts";
 import type { Organisation } from "../data/organisation.ts";
 import { policy } from "../profile/policies.ts";
 import { mayEnter } from "../workbench/users.ts";
@@ -75,8 +76,7 @@ export function forPeople(site: (visit: Visit, visitor: Visitor) => ReturnType<S
     if (guest && !KEYS.some((key) => address.searchParams.has(key))) return serve(visit, guest);
     const sent = takeCode(organisation, address.hostname, address.searchParams.get("code") ?? "");
     const visitor = sent ?? ticketHolder(visit) ?? documentReader(visit) ?? guest;
-    const next = new URL(address);
-    for (const key of KEYS) next.searchParams.delete(key);
+    const next = withoutParams(address, ...KEYS);
     if (visitor) return welcome(visit, visitor, next);
     const signIn = new URL(visit.realAddress(lastingAddress("signIn", "/")));
     signIn.searchParams.set("redirect_uri", next.href);

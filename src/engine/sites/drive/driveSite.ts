@@ -9,7 +9,7 @@ import { documentsOf, FOLDER, itemsIn, itemWith, spacesOf } from "../../drive/re
 import { LEVEL, levelAt, mayDownload, mayEdit, mayLook } from "../../drive/rights.ts";
 import { isDriveSwitchedOn } from "../../drive/state.ts";
 import { html, type Markup } from "../html.ts";
-import { forPeople, ownLanguage, page, type Visit } from "../visit.ts";
+import { forPeople, goTo, ownLanguage, page, type Visit } from "../visit.ts";
 import { askingPage, discussionsOf, documentPage, unsavedPart } from "./documentPage.ts";
 import { fileReply } from "./fileReply.ts";
 import { answerForm, SWITCHED_OFF } from "./requests.ts";
@@ -55,6 +55,8 @@ export const driveSite = forPeople((visit, visitor) => {
   }
 
   switch (address.pathname) {
+    case "/":
+      return goTo("/cgi-bin/disk/index");
     case "/cgi-bin/disk/index": {
       const listed = placeAt(organisation, person, asked("place")) ?? placeAt(organisation, person, asked("file"));
       if (!listed)

@@ -87,6 +87,12 @@ function copy(type, text) {
   return isCopied;
 }
 
+// Dragging across the name of a document selects in it. Beside the name, its heading can be dragged into a chat.
+document.addEventListener("pointerdown", ({ target }) => {
+  const heading = target.closest?.("h1[data-card]");
+  if (heading) heading.draggable = !target.closest("input");
+});
+
 document.addEventListener("dragstart", (event) => {
   const { card } = event.target.closest?.("[data-card]")?.dataset ?? {};
   if (card) event.dataTransfer.setData("mvdriveDragCardUrl", card);

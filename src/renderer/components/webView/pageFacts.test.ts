@@ -17,6 +17,13 @@ test.each([
   ["those of others too", OWN, OWN, `${OWN}?vid=1&st=2&cst=3&deviceid=4`, `${OWN}?vid=1&st=2&cst=3&deviceid=4`],
   ["the first page loaded anew", OWN, `${OWN}?code=C`, `${OWN}?code=C`, OWN],
   ["what the sign-in has put in", OWN, `${OWN}?code=C`, `${OWN}?code=C#/next`, `${OWN}#/next`],
+  [
+    "signed ones as they are",
+    OWN,
+    `${OWN}?code=C`,
+    `${OWN}a?q=a%20b&code=C&flag&sig=~(1)`,
+    `${OWN}a?q=a%20b&flag&sig=~(1)`,
+  ],
   ["one that had them before", `${OWN}?${TICKET}`, `${OWN}?${TICKET}`, `${OWN}a?${TICKET}`, `${OWN}a?${TICKET}`],
 ])("an address that opens for others: %s", (_, url, firstAddress, currentUrl, address) => {
   const view = { canGoBack: () => true, currentUrl: () => currentUrl } as WebViewHandle;

@@ -1,4 +1,5 @@
 import type { VisitStorage } from "../../../bridge/webView.ts";
+import { withoutParams } from "../../../common/urlHelper.ts";
 import type { WebViewHandle, WebviewOption } from "./webPage.ts";
 
 const LONGEST_TEXT = 2000;
@@ -33,9 +34,12 @@ export function pageFacts(view: () => WebViewHandle | null, option: WebviewOptio
     const held = view();
     const current = held?.canGoBack() ? held.currentUrl() : "";
     const url = current === firstAddress() ? null : URL.parse(current);
-    if (url && wasPutIn("deviceid", url)) for (const name of TICKET) url.searchParams.delete(name);
-    if (url && wasPutIn(SIGN_IN_CODE, url)) url.searchParams.delete(SIGN_IN_CODE);
-    return url?.href || option.url;
+    if (!url) return option.url;
+    const added = [
+      ...(wasPutIn("deviceid", url) ? TICKET : []),
+      ...(wasPutIn(SIGN_IN_CODE, url) ? [SIGN_IN_CODE] : []),
+    ];
+    return withoutParams(url, ...added).href;
   }
 
   /**
