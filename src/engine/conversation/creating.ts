@@ -209,13 +209,13 @@ function reachable(context: Inviter, userIds: UserId[]): UserId[] {
   return userIds;
 }
 
-/** Refuses people who want to be asked before others write to them: they cannot be added to groups either. */
+/** Refuses people to whom the inviter may not write: they cannot be added to groups either. */
 export function invited(context: Inviter, userIds: UserId[]): UserId[] {
   const rules = chatRules(context, reachable(context, userIds));
-  const asking = rules.filter(({ rule }) => rule === "ask").map(({ userId }) => userId);
-  if (asking.length === 0) return userIds;
+  const refused = rules.filter(({ rule }) => rule !== "open").map(({ userId }) => userId);
+  if (refused.length === 0) return userIds;
   const names = context.organisation.rows<{ name: string }>`
-    SELECT name FROM people WHERE id IN (SELECT value FROM json_each(${JSON.stringify(asking)}))`;
+    SELECT name FROM people WHERE id IN (SELECT value FROM json_each(${JSON.stringify(refused)}))`;
   const list = names.map(({ name }) => name).join("、");
   throw new Refusal(FAILED, i18n.t("你没有权限邀请{0}进入群聊", { 0: list }));
 }

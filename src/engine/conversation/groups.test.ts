@@ -347,6 +347,9 @@ test("an invitation is counted for managers alone until they have seen it, and s
 test("an invitation does not let somebody from another company into an internal group", async () => {
   const conversationId = await createGroup();
   const outsider = "20000055" as UserId;
+  const file = openOrganisation(organisation.file);
+  file.commit((change) => change.run`INSERT INTO outside_contacts VALUES (${outsider}, ${CHEN})`);
+  file.close();
   await chen.ask("conversation/requestAddMemebers", { conversationId, userIds: [outsider], reason: "" });
   await lin.news();
   const record = lin.heard("message/receiveEnd").at(-1)!.messages[0]!;

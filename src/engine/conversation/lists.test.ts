@@ -193,6 +193,9 @@ test("one word finds people, groups by name or by member, and what was said", as
     users: [{ userId: CHEN }],
     conversationUserListMap: { "R:10000000000000000000": [LIN, { userId: CHEN, name: "陈志远" }] },
   });
+  const met = await search("乔安娜");
+  expect(met.users).toMatchObject([{ name: "乔安娜", isStranger: true }]);
+  expect(Object.values(met.conversationUserListMap!)).toMatchObject([[LIN, { name: "乔安娜" }]]);
   // Only those members whom the row shows.
   const [department] = (await search("信息化部")).conversations!;
   expect([department!.count, department!.memberList.length]).toEqual([15, 10]);

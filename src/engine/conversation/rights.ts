@@ -88,10 +88,8 @@ export function objectionTo(organisation: Reader, me: UserId, conversationId: Co
       return object(i18n.t("你还没有与对方聊天的权限"), { contentType });
     }
     if (rule === "closed") return object(i18n.t("对方暂时无法接收消息"));
-    const isStranger =
-      standing.isOutside && !organisation.row`SELECT 1 FROM outside_contacts WHERE owner = ${peer} AND person = ${me}`;
     // Pages then offer to ask for permission.
-    return isStranger
+    return rule === "contactsOnly"
       ? object(i18n.t("你还不是对方的联系人，无法发送消息。"), { contentType: ContentType.kAddFriendTips })
       : undefined;
   }

@@ -8,6 +8,8 @@ const { kAdd, kAgree, kCheckContact, kDeleteFriend, kDeleteApply } = ExternalOpe
 const organisation = createOrganisation();
 const [LIN, TANG, WU, KANG] = ["20000001", "20000009", "20000057", "20000064"] as [UserId, UserId, UserId, UserId];
 
+const [COLLEAGUE, MOBILE] = ["20000055" as UserId, "15400001001"];
+
 afterAll(() => organisation.close());
 const lin = await organisation.signedIn("linxiaoyu");
 const wu = await organisation.signedIn("wuchangkong");
@@ -40,6 +42,31 @@ test("an application makes two contacts once it is accepted, and each side remov
   expect((await operate(lin, kCheckContact, WU)).data.isStranger).toBe(true);
   await operate(lin, kAdd, WU);
   expect(await contactsOf(lin)).toContain(WU);
+});
+
+test("whoever was removed sees and reaches no more than a stranger, and can ask again", async () => {
+  const seen = async () => (await wu.ask("profile/getUser", { userId: LIN })).data.mobile;
+  const revealed = async () => (await wu.ask("profile/queryUserMobile", { userIds: [LIN] })).data.mobileMap.length;
+  const found = async () =>
+    (await wu.ask("profile/search", { searchType: "user", keyword: MOBILE, userCount: 5 })).data;
+  const drawIn = () => wu.ask("conversation/createConversation", { userIds: [LIN, COLLEAGUE], conversationName: "" });
+  const asked = async () => (await lin.ask("profile/getAllExternalApplys")).data.lists.map(({ userId }) => userId);
+  expect([await seen(), await revealed(), (await found()).userIdList]).toEqual([MOBILE, 1, [LIN]]);
+  expect((await drawIn()).code).toBe(0);
+  await wu.news();
+
+  await operate(lin, kDeleteFriend, WU);
+  expect(await wu.news()).toEqual(["profile/usersUpdateEnd"]);
+  expect([await seen(), await revealed(), (await found()).userIdList]).toEqual(["", 0, []]);
+  expect((await drawIn()).message).toContain("林晓雨");
+  expect((await wu.ask("profile/isStranger", { userId: LIN })).data.isStranger).toBe(true);
+  expect(await asked()).not.toContain(WU);
+
+  expect((await operate(wu, kCheckContact, LIN)).code).toBe(-2013);
+  await operate(wu, kAdd, LIN, { reason: "又有一个项目" });
+  expect(await asked()).toContain(WU);
+  await operate(lin, kAgree, WU);
+  expect([await seen(), await revealed(), (await found()).userIdList]).toEqual([MOBILE, 1, [LIN]]);
 });
 
 test("a removed application is gone, and the number of unread ones with it", async () => {

@@ -33,7 +33,9 @@ export const external: Handlers<ExternalCommands> = {
   "profile/getAllExternalApplys": (_, { organisation, me }) => {
     const applications = organisation.rows<{ applicant: UserId; reason: string; source: number; isAccepted: number }>`
       SELECT applicant, reason, source, is_accepted AS isAccepted FROM contact_applications
-      WHERE person = ${me} ORDER BY number DESC`;
+      WHERE person = ${me}
+        AND (NOT is_accepted OR applicant IN (SELECT person FROM outside_contacts WHERE owner = ${me}))
+      ORDER BY number DESC`;
     const applicants = recordsOf(
       organisation,
       me,
@@ -93,7 +95,7 @@ export const external: Handlers<ExternalCommands> = {
   },
 
   "profile/isStranger": ({ userId }, context) => ({
-    isStranger: !hasContact(context.organisation, context.me, userId),
+    isStranger: !areContacts(context, userId),
   }),
 
   "profile/isOnlyOtherSideFriend": ({ userId }, { organisation, me }) => ({
@@ -121,7 +123,7 @@ function personMeant({ organisation, me }: Context, operation: { userId?: UserId
 }
 
 function check(context: Context, other: Outsider, source?: number): { isStranger: boolean } {
-  if (hasContact(context.organisation, context.me, other.userId)) return { isStranger: false };
+  if (areContacts(context, other.userId)) return { isStranger: false };
   refuseUnlessAddable(context, other, source);
   if (needsConsent(context, other)) throw new Refusal(SERVER_ERROR.KAddNeedVerify);
   return { isStranger: true };
@@ -129,7 +131,7 @@ function check(context: Context, other: Outsider, source?: number): { isStranger
 
 function add(context: Context, other: Outsider, source: number = Source.none, reason = ""): Record<string, never> {
   const { organisation, me } = context;
-  if (hasContact(organisation, me, other.userId)) return {};
+  if (areContacts(context, other.userId)) return {};
   refuseUnlessAddable(context, other, source);
   const asksFirst = needsConsent(context, other);
   organisation.commit((change) => {
@@ -154,13 +156,14 @@ function agree({ organisation, me }: Context, { userId }: Outsider): Record<stri
   return {};
 }
 
-/** Removes a contact on one side. The other person keeps it. */
+/** Removes a contact on one side. The other person keeps it, but no longer sees how `me` can be reached. */
 function removeContact({ organisation, me }: Context, { userId }: Outsider): Record<string, never> {
   organisation.commit((change) => {
     const removed = change.row`
       DELETE FROM outside_contacts WHERE owner = ${me} AND person = ${userId} RETURNING person`;
     if (!removed) return;
-    tellList(change, me, userId);
+    tellList(change, me);
+    tellEachOther(change, me, userId);
     const favourite = change.row`DELETE FROM favourite_people WHERE owner = ${me} AND person = ${userId} RETURNING person`;
     if (favourite) tellContacts(change, me);
   });
@@ -181,21 +184,22 @@ function connect(change: Change, one: UserId, other: UserId): void {
   change.run`
     UPDATE contact_applications SET is_accepted = 1
     WHERE applicant = ${one} AND person = ${other} OR applicant = ${other} AND person = ${one}`;
-  for (const [owner, person] of [
-    [one, other],
-    [other, one],
-  ] as const) {
-    const added = change.row`
-      INSERT OR IGNORE INTO outside_contacts (owner, person)
-      VALUES (${owner}, ${person}) RETURNING person`;
-    if (added) tellList(change, owner, person);
-  }
+  const added = change.rows<{ owner: UserId }>`
+    INSERT OR IGNORE INTO outside_contacts (owner, person)
+    VALUES (${one}, ${other}), (${other}, ${one}) RETURNING owner`;
+  for (const { owner } of added) tellList(change, owner);
+  if (added.length > 0) tellEachOther(change, one, other);
 }
 
-function tellList(change: Change, owner: UserId, person: UserId): void {
+function tellList(change: Change, owner: UserId): void {
   const push = { eventName: "profile/externalListChange", eventData: {} } as const;
   change.announce("pushTo", { userIds: [owner], push });
-  change.announce("peopleChanged", { userIds: [person], viewer: owner });
+}
+
+/** What two people see of each other depends on the contacts of both. */
+function tellEachOther(change: Change, one: UserId, other: UserId): void {
+  change.announce("peopleChanged", { userIds: [other], viewer: one });
+  change.announce("peopleChanged", { userIds: [one], viewer: other });
 }
 
 /**
@@ -218,6 +222,11 @@ function unreadCount(organisation: Reader, userId: UserId): number {
 
 function hasContact(organisation: Reader, owner: UserId, person: UserId): boolean {
   return Boolean(organisation.row`SELECT 1 FROM outside_contacts WHERE owner = ${owner} AND person = ${person}`);
+}
+
+/** Whether each has the other one. Whoever has been removed keeps their own side, and can ask again. */
+function areContacts({ organisation, me }: Context, other: UserId): boolean {
+  return hasContact(organisation, me, other) && hasContact(organisation, other, me);
 }
 
 function hasApplied(organisation: Reader, applicant: UserId, person: UserId): boolean {

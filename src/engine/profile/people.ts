@@ -116,6 +116,9 @@ const DAY_MS = 24 * 60 * 60_000;
 function revealMobiles({ organisation, me }: Context, userIds: readonly UserId[]) {
   const day = Math.floor(steadyClock.now() / DAY_MS);
   const allowed = policy(organisation, "mobilesADay");
+  const shownOutside = recordsOf(organisation, me, userIds).flatMap((user) =>
+    user.isExternal && user.mobile ? user.userId : [],
+  );
   return organisation.commit((change) => {
     change.run`DELETE FROM revealed_mobiles WHERE day < ${day}`;
     const asked = change.rows<{ userId: UserId; mobile: string }>`
@@ -123,7 +126,7 @@ function revealMobiles({ organisation, me }: Context, userIds: readonly UserId[]
       CROSS JOIN people ON people.id = asked.value
       WHERE mobile <> '' AND (people.id = ${me}
         OR company = (SELECT company FROM people WHERE id = ${me}) AND NOT hides & ${Hidden.mobile}
-        OR people.id IN (SELECT person FROM outside_contacts WHERE owner = ${me}) AND NOT hides_outside & ${Hidden.mobile})
+        OR people.id IN (SELECT value FROM json_each(${JSON.stringify(shownOutside)})))
       ORDER BY asked.key`;
     const mobileMap = asked.filter(({ userId }) => {
       change.run`

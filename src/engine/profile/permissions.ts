@@ -33,15 +33,20 @@ export const permissions: Handlers<Pick<PermissionCommands, ChatCommand>> = {
   "profile/canUseVoipMeeting": (_, { organisation }) => ({ canUseMeeting: policy(organisation, "allowsMeetings") }),
 };
 
-/** For each of these people, whether `me` may write to them, has to ask first, or cannot reach them. */
+/**
+ * For each of these people, whether `me` may write to them and draw them into new groups, has to ask first, or cannot
+ * reach them. People of other companies are reached by their contacts only.
+ */
 export function chatRules({ organisation, me }: { organisation: Reader; me: UserId }, userIds: readonly UserId[]) {
-  return organisation.rows<{ userId: UserId; rule: "open" | "ask" | "closed" }>`
+  return organisation.rows<{ userId: UserId; rule: "open" | "ask" | "contactsOnly" | "closed" }>`
     SELECT people.id AS userId, CASE
         WHEN status = 'left' THEN 'closed'
         WHEN people.id = ${me} THEN 'open'
-        WHEN chat_rule = 'ask' AND EXISTS (
-          SELECT 1 FROM chat_permissions WHERE applicant = ${me} AND person = people.id) THEN 'open'
-        ELSE chat_rule
+        WHEN chat_rule = 'closed' OR chat_rule = 'ask' AND NOT EXISTS (
+          SELECT 1 FROM chat_permissions WHERE applicant = ${me} AND person = people.id) THEN chat_rule
+        WHEN company <> (SELECT company FROM people WHERE id = ${me}) AND NOT EXISTS (
+          SELECT 1 FROM outside_contacts WHERE owner = people.id AND person = ${me}) THEN 'contactsOnly'
+        ELSE 'open'
       END AS rule
     FROM json_each(${JSON.stringify(userIds)}) AS asked CROSS JOIN people ON people.id = asked.value
     ORDER BY asked.key`;

@@ -42,6 +42,7 @@ interface Person {
   remark: string;
   description: string;
   isContact: number;
+  hasViewerAsContact: number;
   applyReason: string | null;
   isAccepted: number | null;
   source: number | null;
@@ -61,13 +62,14 @@ export function recordsOf(organisation: Reader, viewer: UserId, userIds: readonl
       companies.short_name AS companyShortName, companies.name AS companyName, info_url AS companyUrl,
       auth_type AS companyAuthType, company = (SELECT company FROM people WHERE id = ${viewer}) AS isColleague,
       coalesce(remarks.name, '') AS remark, coalesce(remarks.description, '') AS description,
-      outside_contacts.person IS NOT NULL AS isContact,
+      outside_contacts.person IS NOT NULL AS isContact, theirs.person IS NOT NULL AS hasViewerAsContact,
       applications.reason AS applyReason, applications.is_accepted AS isAccepted, applications.source
     FROM json_each(${JSON.stringify(userIds)}) AS asked
     CROSS JOIN people ON people.id = asked.value
     JOIN companies ON companies.id = company
     LEFT JOIN remarks ON remarks.owner = ${viewer} AND remarks.person = people.id
     LEFT JOIN outside_contacts ON outside_contacts.owner = ${viewer} AND outside_contacts.person = people.id
+    LEFT JOIN outside_contacts AS theirs ON theirs.owner = people.id AND theirs.person = ${viewer}
     LEFT JOIN contact_applications AS applications
       ON applications.applicant = people.id AND applications.person = ${viewer}
     ORDER BY asked.key`;
@@ -89,8 +91,8 @@ function recordOf(person: Person, { viewer, units, customFields, holdsMobilesBac
   const isMe = person.userId === viewer;
   const hidden = person.isColleague ? person.hides : person.hidesOutside;
   const isHidden = (field: keyof typeof Hidden) => (hidden & Hidden[field]) !== 0;
-  const isStranger = !person.isColleague && !person.isContact;
-  const show = (text: string, field: keyof typeof Hidden) => (isMe || !(isStranger || isHidden(field)) ? text : "");
+  const show = (text: string, field: keyof typeof Hidden) =>
+    isMe || (isKnown(person) && !isHidden(field)) ? text : "";
   // People of other companies have shown their number to this viewer only.
   const isInDirectory = person.isColleague === 1 && !isMe;
   const isMobileHeldBack = holdsMobilesBack && isInDirectory && !isHidden("mobile") && person.mobile !== "";
@@ -136,6 +138,11 @@ function recordOf(person: Person, { viewer, units, customFields, holdsMobilesBac
   };
 }
 
+/** People of other companies show how they can be reached while each has the other one as a contact. */
+function isKnown({ isColleague, isContact, hasViewerAsContact }: Person): boolean {
+  return isColleague === 1 || (isContact === 1 && hasViewerAsContact === 1);
+}
+
 /** Fields that have a value. The person themselves also gets the empty ones, to fill them in. */
 function fieldsOf(
   { customValues, isColleague }: Person,
@@ -162,7 +169,7 @@ function outsideFieldsOf(person: Person): Partial<UserRecord> {
       corpAuthType: person.companyAuthType,
     },
     externalCompanyName: person.companyShortName,
-    externJob: person.hidesOutside & Hidden.position || !person.isContact ? "" : person.position,
+    externJob: person.hidesOutside & Hidden.position || !isKnown(person) ? "" : person.position,
     MVOpenId: person.openId,
     mv_open_id: person.openId,
     isAccepted: person.isContact === 1,
