@@ -6,12 +6,14 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   truncateSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 import type { Locator, Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
@@ -19,6 +21,7 @@ import { type Change, openOrganisation } from "../src/engine/data/organisation.t
 import { type App, clickLast, organisationIn, startApp } from "./app.ts";
 import { messages, openChat, TOGETHER } from "./chatting.ts";
 import { hasKeys } from "./childWindows.ts";
+import { clipboardAs } from "./clipboard.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
@@ -49,6 +52,7 @@ function sendNew(by: Asker, name: string, bytes: Uint8Array | string, folder = m
 }
 
 const rowWith = (page: Page, id: MessageId): Locator => page.locator(`article[id="Message:${id}"]`);
+const idIn = async (row: Locator) => (await row.getAttribute("id"))!.replace("Message:", "") as MessageId;
 const cardIn = (row: Locator) => row.locator("[data-card] > button").first();
 const press = (row: Locator, name: string) => row.getByRole("button", { name, exact: true }).click();
 
@@ -212,6 +216,56 @@ test("one file in two messages: cancelled at one, it goes on at the other", asyn
   await rows[1].getByRole("progressbar").waitFor({ state: "detached" });
   await expect(rows[1].getByRole("button", { name: /下载|取消/ }).count()).resolves.toBe(0);
   expect(await landedOf(page)).toEqual(["同一份.bin"]);
+});
+
+test("a card gives its own file, whatever has taken the name since; one's own is saved as it was sent", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const folder = makeFolder();
+  await openChat(page, TOGETHER);
+  const downloads = await downloadsOf(page);
+  const place = join(downloads, "订单.pdf");
+  const first = rowWith(page, await sendNew(chen, "订单.pdf", "第一份"));
+  await eventually(() => expect(existsSync(place)).toBe(true));
+  renameSync(place, join(folder, "已取走.pdf"));
+  const second = rowWith(page, await sendNew(chen, "订单.pdf", "第二份订单"));
+  await eventually(() => expect(existsSync(place)).toBe(true));
+
+  const saved = async (row: Locator, name: string) => {
+    const copy = join(folder, name);
+    program("zenity", `echo '${copy}'`);
+    await cardIn(row).click({ button: "right" });
+    await choose(app, "另存为...");
+    await eventually(() => expect(existsSync(copy)).toBe(true));
+    return readFileSync(copy, "utf8");
+  };
+  const expectCopied = async (row: Locator, text: string) => {
+    await cardIn(row).click({ button: "right" });
+    await choose(app, "复制");
+    await eventually(async () => {
+      const path = fileURLToPath((await clipboardAs("text/uri-list")).trim());
+      expect(readFileSync(path, "utf8")).toBe(text);
+    });
+  };
+  await page.mouse.move(0, 0);
+  await cardIn(first).hover();
+  await first.getByRole("button", { name: "下载" }).waitFor();
+  await expectCopied(first, "第一份");
+  expect([await saved(first, "1.pdf"), await saved(second, "2.pdf")]).toEqual(["第一份", "第二份订单"]);
+
+  const own = join(folder, "海报.pdf");
+  writeFileSync(own, "送印的版本");
+  const sent = rowWith(page, await send(page, own, Buffer.byteLength("送印的版本")));
+  await sent.waitFor();
+  await eventually(async () =>
+    expect((await ask(chen, "message/getMessages", { messageIds: [await idIn(sent)] })).data.messages).toHaveLength(1),
+  );
+  writeFileSync(own, "接着改的版本");
+  await expectCopied(sent, "送印的版本");
+  expect(await saved(sent, "3.pdf")).toBe("送印的版本");
+  const opened = listeningBrowser();
+  await cardIn(sent).dblclick();
+  await eventually(() => expect(opened()).toBe(own));
 });
 
 test("an expired file says so", async () => {

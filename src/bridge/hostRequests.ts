@@ -158,7 +158,9 @@ export interface HostRequests
   copy_file: { args: [source: string, destination: string, sparesOthers?: boolean]; answer: void };
   /** Leaves out files that are gone or cannot be read. */
   look_at_files: { args: [paths: string[]]; answer: FoundFile[] };
-  /** The same, and a folder has the size of all files beneath it, as far as they can be counted within so many ms. */
+  /** Where the file with this id lies on this machine; may be empty. For pages that cannot wait for the engine. */
+  place_of_message_file: { args: [fileId: string]; answer: string };
+  /** Like `look_at_files`, and a folder has the size of all files beneath it, as far as they can be counted within so many ms. */
   weigh_files: { args: [paths: string[], within: number]; answer: WeighedFile[] };
   /** The path of the file that the page holds under this number. Empty for a file that is not on the disk. */
   path_of_file: { args: [file: number]; answer: string };

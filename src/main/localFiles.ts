@@ -66,6 +66,10 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, clipboard, web
   }
 
   table.answer({
+    place_of_message_file: async (_, fileId) => {
+      const { code, data } = await invoke("message/getCachedFile", { fileCacheType: "file", fileId });
+      return code === 0 ? data.fileLocalPath : "";
+    },
     viewable_picture: async (_, path) => viewable(await allowed(path, "read")),
     open_file: async (_, path) => open(await allowed(path, "read")),
     show_item_in_folder: async (_, path) => showInFolder(await allowed(path, "read")),

@@ -80,7 +80,7 @@ export interface MessageCommands {
 
   /** Looks only on this machine. */
   "message/getCachedFile": {
-    args: PictureRequest | { fileCacheType: "file" | "video"; fileId: string } | { files: PictureRequest[] };
+    args: PictureRequest | FilePlaceRequest | { files: (PictureRequest | FilePlaceRequest)[] };
     data: { fileLocalPath: string; files?: { fileId: string; path: string }[] };
   };
   "message/downloadFile": { args: PictureRequest | FileRequest; data: { fileLocalPath: string } };
@@ -105,6 +105,13 @@ export interface PictureRequest {
   isVideoPreview?: boolean;
 }
 
+export interface FilePlaceRequest {
+  fileCacheType: "file" | "video";
+  fileId: string;
+  /** Without the changes that the person has made to it since. */
+  asSent?: boolean;
+}
+
 export interface FileRequest {
   fileCacheType?: undefined;
   fileId: string;
@@ -117,6 +124,8 @@ export interface FileRequest {
   isNeedDownloadProgress?: boolean;
   /** Without a path the engine chooses one. */
   saveFilePath?: string;
+  /** A file of this machine that the person has changed does not do. */
+  asSent?: boolean;
   fileCheckMesasgeId?: MessageId;
 }
 

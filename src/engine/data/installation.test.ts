@@ -2,7 +2,8 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "n
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { openMendedInstallation } from "./installation.ts";
+import { openDatabase } from "./database.ts";
+import { openInstallation, openMendedInstallation, versions } from "./installation.ts";
 
 const PAGE = 4096;
 const PATHS = 1000;
@@ -17,7 +18,8 @@ beforeEach(() => {
   installation.run`INSERT INTO facts VALUES ('', 'device', '"mine"')`;
   installation.transaction(() => {
     for (let at = 0; at < PATHS; at++) {
-      installation.run`INSERT INTO local_files VALUES (${String(at).padStart(8, "0")}, ${`/home/lin/${at}.pdf`})`;
+      const file = String(at).padStart(8, "0");
+      installation.run`INSERT INTO local_files VALUES ('1', ${file}, ${`/home/lin/${at}.pdf`}, '', '')`;
     }
   });
   installation.close();
@@ -65,4 +67,18 @@ test("a table whose own description is damaged takes no other with it", () => {
   spoil(middle, middle + PAGE);
 
   expect(mend()).toEqual({ damaged: `${file}.damaged-1`, facts: 1, paths: 0 });
+});
+
+test("of the places that an older version has kept for everybody, only those stay whose person and file are known", () => {
+  rmSync(file);
+  const older = openDatabase(file, { versions: versions.slice(0, 5), synchronous: "FULL" });
+  const kept = { alone: "/a.pdf", first: "/b.pdf", second: "/b.pdf", sent: "/own.pdf" };
+  for (const [id, path] of Object.entries(kept)) older.run`INSERT INTO local_files VALUES (${id}, ${path})`;
+  for (const path of ["/a.pdf", "/b.pdf"]) older.run`INSERT INTO received_files VALUES ('1', ${path}, '7 1')`;
+  older.close();
+
+  const installation = openInstallation(dataDir, "FULL");
+  const places = installation.rows`SELECT owner, file, path, state FROM local_files`;
+  installation.close();
+  expect(places).toEqual([{ owner: "1", file: "alone", path: "/a.pdf", state: "7 1" }]);
 });

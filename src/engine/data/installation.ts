@@ -6,7 +6,7 @@ import { isEmptied, isSound, replaceDamaged } from "./mending.ts";
 /** The client's own store on this machine. It does not depend on who signs in. */
 export type Installation = Database;
 
-const versions = [
+export const versions = [
   `CREATE TABLE key_values (key TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT, WITHOUT ROWID;
    CREATE TABLE heard_events (organisation TEXT PRIMARY KEY, last INTEGER NOT NULL) STRICT, WITHOUT ROWID;`,
   `CREATE TABLE facts (owner TEXT, name TEXT, value TEXT NOT NULL, PRIMARY KEY (owner, name)) STRICT, WITHOUT ROWID;`,
@@ -17,6 +17,16 @@ const versions = [
   // Only a client that was used before has messages whose files are still to be noted.
   `CREATE TABLE outgoing_files (room TEXT, path TEXT, PRIMARY KEY (room, path)) STRICT, WITHOUT ROWID;
    INSERT INTO facts SELECT '', 'hasUnnotedFiles', 'true' WHERE EXISTS (SELECT 1 FROM heard_events);`,
+  // Before, a place was kept for everybody, whatever lay there later. Only what is known to be somebody's and unchanged
+  // is taken over; the others' cards offer the download again.
+  `ALTER TABLE local_files RENAME TO former_files;
+   CREATE TABLE local_files (
+     owner TEXT, file TEXT, path TEXT NOT NULL, state TEXT NOT NULL, identity TEXT NOT NULL, PRIMARY KEY (owner, file)
+   ) STRICT, WITHOUT ROWID;
+   INSERT INTO local_files (owner, file, path, state, identity)
+     SELECT owner, file, path, state, '' FROM former_files JOIN received_files USING (path)
+     GROUP BY path HAVING count(*) = 1;
+   DROP TABLE former_files;`,
 ];
 
 const fileIn = (dataDir: string) => join(dataDir, "engine.db");

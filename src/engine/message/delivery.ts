@@ -116,7 +116,7 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
   const { organisation, push, session, log } = context;
   try {
     if ("isContainSensitiveWords" in content) throw new Error("It holds a word that the organisation forbids");
-    const sent = needsUpload(content) ? await uploaded(context, id, content, { signal, isAccepted }) : content;
+    const sent = needsUpload(content) ? await uploaded(context, id, content, { sender, signal, isAccepted }) : content;
     await before;
     commitIfAllowed({ organisation, me: sender }, conversationOf(room), (change) => {
       // Its time and place are those of its arrival, not of the beginning of the upload.

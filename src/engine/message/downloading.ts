@@ -13,7 +13,8 @@ import { pictureFile } from "../profile/pictures.ts";
 import { downloadFolderOf } from "../profile/settings.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { conclude, isOnlyWarned } from "./fileCheck.ts";
-import { cachePlace, download, fileFor, keepPlace, localFile, safeName, thumbnailPlace } from "./files.ts";
+import { keepPlace } from "./filePlaces.ts";
+import { cachePlace, download, fileFor, localFile, safeName, sentPlace, thumbnailPlace } from "./files.ts";
 import { Expired } from "./moving.ts";
 import { noteReceived } from "./receivedFiles.ts";
 
@@ -31,7 +32,7 @@ class Missing extends Error {}
 export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = {
   "message/getCachedFile": (asked, context) => {
     if (!("files" in asked)) return { fileLocalPath: presentFile(context, asked) };
-    const files = asked.files.map((picture) => ({ fileId: picture.imageUrl, path: presentFile(context, picture) }));
+    const files = asked.files.map((file) => ({ fileId: idIn(file), path: presentFile(context, file) }));
     return { fileLocalPath: "", files };
   },
 
@@ -63,8 +64,8 @@ export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = 
   },
 };
 
-function presentFile(context: Context, asked: PictureRequest | { fileId: string }): string {
-  if (!("imageUrl" in asked)) return localFile(context, asked.fileId);
+function presentFile(context: Context, asked: PictureRequest | { fileId: string; asSent?: boolean }): string {
+  if (!("imageUrl" in asked)) return localFile(context, asked.fileId, asked.asSent);
   const { imageUrl: id, needThumbnail } = asked;
   const stored = fileFor(context, id);
   const places = needThumbnail
@@ -86,7 +87,7 @@ async function provide(context: Context, asked: PictureRequest | FileRequest, is
   const present = target ? "" : presentFile(context, asked);
   if (present) return present;
   // A second request for the same file waits for the running transfer.
-  const key = `${id}\n${asked.fileCacheType ?? target}`;
+  const key = `${id}\n${asked.fileCacheType ?? target}\n${isAsSent(asked)}`;
   const running = downloads.get(key) ?? begin(context, id, target, asked, isAccepted);
   downloads.set(key, running);
   try {
@@ -101,9 +102,11 @@ async function provide(context: Context, asked: PictureRequest | FileRequest, is
   }
 }
 
-function idIn(asked: PictureRequest | FileRequest): string {
+function idIn(asked: PictureRequest | { fileId: string }): string {
   return "imageUrl" in asked ? asked.imageUrl : asked.fileId;
 }
+
+const isAsSent = (asked: PictureRequest | FileRequest): boolean => "asSent" in asked && asked.asSent === true;
 
 function begin(context: Context, id: string, target: string, asked: PictureRequest | FileRequest, isAccepted: boolean) {
   const controller = new AbortController();
@@ -126,10 +129,12 @@ async function fetchFile(
 ): Promise<string> {
   const stored = fileFor(context, id);
   if (!stored) throw new Missing();
-  const isKept = !target && belongsToPerson(context, asked);
+  const { me } = context; // somebody else may have signed in when the file is here
+  const isBesideOwn = !target && isAsSent(asked) && localFile(context, id) !== "";
+  const isKept = !target && !isBesideOwn && belongsToPerson(context, asked);
   const wanted = isKept
     ? placeIn(downloadFolderOf(context), safeName(stored.name))
-    : target || cachePlace(context, stored);
+    : target || (isBesideOwn ? sentPlace : cachePlace)(context, stored);
   const isTold = asked.fileCacheType === undefined && asked.isNeedDownloadProgress === true;
   const messageId = asked.fileCacheType === undefined ? (asked.messageId ?? "") : "";
   const checkedAs = asked.fileCacheType === undefined ? (asked.fileCheckMesasgeId ?? messageId) : "";
@@ -163,8 +168,8 @@ async function fetchFile(
     const accept = (findings?: FileFindings) =>
       conclude(context, { findings, messageId: checkedAs, isSend: 1, isAccepted: isWarned });
     const path = await download(context, stored, wanted, { report, signal, accept, sparesOthers: isKept });
-    if (asked.fileCacheType !== "image") keepPlace(context, id, path);
-    if (isKept) noteReceived(context, path);
+    if (isKept || target) keepPlace(context, me, id, path);
+    if (isKept) noteReceived(context, me, path);
     last = { ...last, current: stored.size };
     tell("file/onDownloadFinished", true);
     return path;

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from "node:crypto";
-import { createReadStream, existsSync, mkdirSync } from "node:fs";
+import { createReadStream, mkdirSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { basename, dirname, extname } from "node:path";
 import type { FileFindings } from "../../bridge/message.ts";
@@ -12,6 +12,7 @@ import { driveFile, readableDriveFile } from "../drive/files.ts";
 import { plainName } from "../names.ts";
 import { pictureFile } from "../profile/pictures.ts";
 import { isCheckOn } from "./fileCheck.ts";
+import { placeOf, stateOf } from "./filePlaces.ts";
 import { moveFile, PART } from "./moving.ts";
 import { expectRemains, removeUpload } from "./remains.ts";
 
@@ -31,7 +32,7 @@ interface TransferOptions {
   accept?: (findings: FileFindings | undefined) => void;
 }
 
-/** Uploads a file into the organisation's file. */
+/** Uploads a file into the organisation's file. Fails if somebody writes into it meanwhile: half of each would arrive. */
 export async function upload(
   context: Context,
   path: string,
@@ -39,12 +40,15 @@ export async function upload(
   { accept = () => {}, ...options }: TransferOptions = {},
 ): Promise<StoredFile> {
   const { organisation, log } = context;
-  const { size } = await stat(path);
+  const before = await stat(path);
+  const { size } = before;
   const id = randomUUID() + (isCheckOn(organisation) ? CHECKED : "");
   const ended = isLong(size) ? expectRemains(context, { upload: id }) : () => {};
   try {
     organisation.commit((change) => change.run`INSERT INTO files (id, name, size) VALUES (${id}, ${name}, ${size})`);
-    accept(await moveFile(organisation, { way: "in", id, path, size, name }, options));
+    const findings = await moveFile(organisation, { way: "in", id, path, size, name }, options);
+    if (stateOf(await stat(path)) !== stateOf(before)) throw new Error("The file has changed while it was sent");
+    accept(findings);
     ended();
     return { id, name, size };
   } catch (error) {
@@ -109,19 +113,16 @@ function readableFile({ organisation, me }: Context, id: string): StoredFile | u
   return readable && { id: readable.file, name: readable.name, size: readable.size };
 }
 
-/** Path of the file on this machine, or the empty text. */
-export function localFile(context: Context, id: string): string {
-  const { installation } = context;
+/**
+ * Path of the file on this machine, or the empty text. `asSent`: without the changes that the person has made to it since.
+ */
+export function localFile(context: Context, id: string, asSent = false): string {
   const stored = fileFor(context, id);
   if (!stored) return pictureFile(context, id);
-  const kept = installation.row<{ path: string }>`SELECT path FROM local_files WHERE file = ${id}`;
-  if (kept && existsSync(kept.path)) return kept.path;
-  const cached = cachePlace(context, stored);
+  const place = placeOf(context, stored, asSent);
+  if (place) return place;
+  const cached = asSent ? sentPlace(context, stored) : cachePlace(context, stored);
   return hasContent(cached) ? cached : "";
-}
-
-export function keepPlace({ installation }: Context, id: string, path: string): void {
-  installation.run`INSERT OR REPLACE INTO local_files VALUES (${id}, ${path})`;
 }
 
 /** A smaller copy of a picture. */
@@ -131,6 +132,11 @@ export function thumbnailPlace({ dataDir, me }: Context, id: string): string {
 
 export function cachePlace({ dataDir, me }: Context, { id, name }: StoredFile): string {
   return placeIn(dataDir, "people", me, "files", id, safeName(name));
+}
+
+/** For a copy of what was sent, when the person has gone on working with their own file. */
+export function sentPlace({ dataDir, me }: Context, { id, name }: StoredFile): string {
+  return placeIn(dataDir, "people", me, "sent", id, safeName(name));
 }
 
 /** In bytes. File systems allow 255, so there is room for a number. */

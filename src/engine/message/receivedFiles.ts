@@ -1,19 +1,18 @@
-import { type Stats, statSync } from "node:fs";
+import { statSync } from "node:fs";
 import { readdir, rm, stat } from "node:fs/promises";
 import type { MessageCommands } from "../../bridge/commands/message.ts";
+import type { UserId } from "../../bridge/ids.ts";
 import { placeIn } from "../../fileSystem/places.ts";
 import type { Context, Handlers } from "../context.ts";
+import { stateOf } from "./filePlaces.ts";
 
 /**
  * Notes that this person has received a file. The downloads folder also contains files of other accounts and programs,
  * so each received one is stored with its path, size and time.
  */
-export function noteReceived({ installation, me }: Context, path: string): void {
-  installation.run`INSERT OR REPLACE INTO received_files VALUES (${me}, ${path}, ${stateOf(statSync(path))})`;
+export function noteReceived({ installation }: Context, owner: UserId, path: string): void {
+  installation.run`INSERT OR REPLACE INTO received_files VALUES (${owner}, ${path}, ${stateOf(statSync(path))})`;
 }
-
-/** Changes when somebody edits or replaces the file. */
-const stateOf = ({ size, mtimeMs }: Stats): string => `${size} ${mtimeMs}`;
 
 export const clearing: Handlers<Pick<MessageCommands, "message/removeReceivedFiles">> = {
   "message/removeReceivedFiles": async ({ heldPictures }, context) => {

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { mkdir, rm, stat } from "node:fs/promises";
 import { basename, dirname } from "node:path";
-import type { MessageId } from "../../bridge/ids.ts";
+import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { FileContent, FileFindings, MessageContent, PictureContent, VideoContent } from "../../bridge/message.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import { ContentType } from "../../common/codes/message.ts";
@@ -11,7 +11,8 @@ import type { Report } from "../../fileSystem/progress.ts";
 import type { Context } from "../context.ts";
 import { conclude } from "./fileCheck.ts";
 import { largestUploadFor } from "./fileLimits.ts";
-import { keepPlace, type StoredFile, upload } from "./files.ts";
+import { keepPlace } from "./filePlaces.ts";
+import { type StoredFile, upload } from "./files.ts";
 
 type Uploaded = PictureContent | FileContent | VideoContent;
 
@@ -20,6 +21,8 @@ export function needsUpload(content: MessageContent): content is Uploaded {
 }
 
 interface Options {
+  /** Somebody else may have signed in when the upload ends. */
+  sender: UserId;
   signal: AbortSignal;
   /** The sender has accepted a warning of the safety check. */
   isAccepted: boolean;
@@ -30,7 +33,7 @@ export async function uploaded(
   context: Context,
   messageId: MessageId,
   content: Uploaded,
-  { signal, isAccepted }: Options,
+  { sender, signal, isAccepted }: Options,
 ): Promise<MessageContent> {
   /** Pushes progress to the sending client while `work` runs, and the id of the file at the end. */
   async function told<Done extends StoredFile | void>(
@@ -72,21 +75,21 @@ export async function uploaded(
 
   const isFolder = content.contentType === ContentType.CONTENT_FLODER;
   const file = await (isFolder ? sendPacked() : send(content.path, content.name));
-  keepPlace(context, file.id, content.path);
+  keepPlace(context, sender, file.id, content.path);
   return {
     ...content,
     size: file.size,
     url: file.id,
     ...idField(content, file.id),
-    ...("previewImgUrl" in content && { previewImgUrl: await uploadPreview(context, content.previewImgUrl) }),
+    ...("previewImgUrl" in content && { previewImgUrl: await uploadPreview(context, sender, content.previewImgUrl) }),
   };
 }
 
 /** Uploads the preview picture of a video, which was made on this machine. */
-async function uploadPreview(context: Context, path: string): Promise<string> {
+async function uploadPreview(context: Context, sender: UserId, path: string): Promise<string> {
   if (!existsSync(path)) return path;
   const { id } = await upload(context, path, basename(path));
-  keepPlace(context, id, path);
+  keepPlace(context, sender, id, path);
   return id;
 }
 

@@ -13,6 +13,7 @@ import { relativeToAbsolute } from "../lib/filePathUtil.ts";
 import { error } from "../lib/log.ts";
 import { getMessageFileLocalPath } from "../lib/message/files.ts";
 import { isImageMsg, isTextMsg } from "../lib/message/kinds.ts";
+import { placeRequestOf } from "../lib/messageAccess/files.ts";
 import { hasFaces } from "./selectedWords.ts";
 import { asOne } from "./severalMessages.ts";
 
@@ -35,8 +36,13 @@ export function dragMessage(event: DragEvent, message: PageMessage): void {
     return;
   }
   // Of a large picture the list shows a small copy.
-  const path = isImageMsg(message) ? message.fileLocalPath : getMessageFileLocalPath(message);
+  const path = isImageMsg(message) ? message.fileLocalPath : placeNow(message);
   carry(event, { [MESSAGE]: keep(message) }, path);
+}
+
+function placeNow(message: PageMessage): string {
+  const asked = placeRequestOf(message);
+  return asked ? ipcInvokeSync("place_of_message_file", asked.fileId) : getMessageFileLocalPath(message);
 }
 
 /** Drags all selected messages when one of them is dragged. Other programs get their words. */

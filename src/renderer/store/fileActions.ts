@@ -7,13 +7,14 @@ import { crosssNetworkManager } from "../lib/crossNetwork.ts";
 import { judgePermissionAndJumpToPermission } from "../lib/drive/messages.ts";
 import { isAvailable, selector } from "../lib/filedialog.ts";
 import { relativeToAbsolute } from "../lib/filePathUtil.ts";
-import { copyFile, isFileExist } from "../lib/files.ts";
+import { copyFile } from "../lib/files.ts";
 import { error } from "../lib/log.ts";
 import { getMessageFileLocalPath } from "../lib/message/files.ts";
 import { getFileFilters } from "../lib/message/fileTexts.ts";
 import { isImageMsg, isStickerMsg } from "../lib/message/kinds.ts";
 import { isSendFail } from "../lib/message/state.ts";
 import { isOfConversation, type TransferKind } from "../lib/message/transferTasks.ts";
+import { presentFile } from "../lib/messageAccess/files.ts";
 import { openFile, openWindowsImg, previewFileOnline } from "../lib/messageAccess/opening.ts";
 import { findPicture } from "../lib/messageAccess/pictures.ts";
 import { pellix } from "../lib/pellix.ts";
@@ -69,10 +70,10 @@ export async function cancelTransfer(shown: Shown, kind: TransferKind): Promise<
   if (kind === "compress") await store.ipcCancelCompress(shown.message);
 }
 
-/** Saves a copy of the file at a place that the person chooses. */
+/** Saves a copy of the file, as it was sent, at a place that the person chooses. */
 export async function saveMsgAs(shown: Shown): Promise<void> {
   if (!(await mayBeHad(shown))) return;
-  const present = await presentFile(shown.message);
+  const present = await presentFile(shown.message, true);
   const name = savedNameOf(shown.message, present);
   // The save dialog asks before it replaces a file. If only a folder was chosen, the copy gets a free name instead.
   const isFolderChosen = isAvailable();
@@ -82,10 +83,10 @@ export async function saveMsgAs(shown: Shown): Promise<void> {
   if (!path || !(await copyFile(path, place, isFolderChosen))) toast(t("保存失败，请重试"));
 }
 
-/** Copies a picture as an image, and any other file as file managers do. */
+/** Copies a picture as an image, and any other file, as it was sent, as file managers do. */
 export async function copyMsgFile(shown: Shown): Promise<void> {
   if (!(await mayBeHad(shown, ACTION.copy))) return;
-  const path = (await presentFile(shown.message)) || (await fetchFile(shown));
+  const path = (await presentFile(shown.message, true)) || (await fetchFile(shown));
   const isPicture = isImageMsg(shown.message);
   if (!path) {
     if (isPicture) toast(t("复制失败")); // the cards of other files say why one is missing
@@ -125,14 +126,8 @@ async function mayBeHad(shown: Shown, action: ValueOf<typeof ACTION> = ACTION.op
   return !isFlagged && judgePermissionAndJumpToPermission(message);
 }
 
-/** The absolute path if the file exists, otherwise "". */
-async function presentFile(message: PageMessage): Promise<string> {
-  const path = relativeToAbsolute(getMessageFileLocalPath(message));
-  return (await isFileExist(path)) ? path : "";
-}
-
 async function fetchFile(shown: Shown): Promise<string> {
-  if (!isImageMsg(shown.message) && !isStickerMsg(shown.message)) return useMessage().ipcDownloadFile(shown);
+  if (!isImageMsg(shown.message) && !isStickerMsg(shown.message)) return useMessage().ipcDownloadFile(shown, true);
   return (await findPicture(shown.message)).fileLocalPath ?? "";
 }
 

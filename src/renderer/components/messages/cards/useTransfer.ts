@@ -2,7 +2,6 @@ import { computed } from "vue";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { MessageSource } from "../../../../common/codes/message.ts";
 import { useFileOnDisk } from "../../../lib/filesOnDisk.ts";
-import { getMessageFileLocalPath } from "../../../lib/message/files.ts";
 import { needShowDownloadProgress } from "../../../lib/message/transferTasks.ts";
 import { cancelTransfer, downloadMsg } from "../../../store/fileActions.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -11,7 +10,7 @@ import { fileButtonOf, type OnDisk } from "./fileState.ts";
 /** The progress of a message's file in this list, and the button that its card shows. */
 export function useTransfer(message: () => PageMessage, source: () => MessageSource) {
   const store = useMessage();
-  const { found, lookAgain } = useFileOnDisk(() => getMessageFileLocalPath(message()));
+  const { found, lookAgain } = useFileOnDisk(message);
 
   const task = computed(() => {
     const download = store.findInFileMsgRetreatmentQueue(message());

@@ -7,11 +7,11 @@ import { showMenu } from "../../../lib/contextMenu.ts";
 import { isAppConversation } from "../../../lib/conversation/rules.ts";
 import { isCaboraFileHasPermission } from "../../../lib/drive/messages.ts";
 import { addToFavourites } from "../../../lib/favouriteLabel.ts";
-import { isFileExist } from "../../../lib/files.ts";
-import { getMessageFileLocalPath, hasFile } from "../../../lib/message/files.ts";
+import { hasFile } from "../../../lib/message/files.ts";
 import { isNotaroMsg, isPersonalCardMsg, isTextMsg } from "../../../lib/message/kinds.ts";
 import { getCurrConv } from "../../../lib/message/rights.ts";
 import { needShowDownloadProgress } from "../../../lib/message/transferTasks.ts";
+import { presentFile } from "../../../lib/messageAccess/files.ts";
 import { openOtherMsg, previewFileOnline } from "../../../lib/messageAccess/opening.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
@@ -167,7 +167,7 @@ async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place)
   const task = useMessage().findInFileMsgRetreatmentQueue(message);
   const known = await unlessPressed(
     Promise.all([
-      isFileExist(getMessageFileLocalPath(message)),
+      presentFile(message),
       getSwitch(FeatureSwitchKey.isOpenFileCheck),
       getSwitch(FeatureSwitchKey.translateVoiceMenu),
       getSwitch(FeatureSwitchKey.partyencryption3rd),
@@ -176,10 +176,10 @@ async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place)
     ]),
   );
   if (!known) return;
-  const [isOnDisk, isCheckOn, hasVoiceTexts, isEncrypted, canRecall, isGranted] = known;
+  const [path, isCheckOn, hasVoiceTexts, isEncrypted, canRecall, isGranted] = known;
   const isLoading = task?.type === "download" && needShowDownloadProgress(source, message, task);
   const entries = messageMenu(message, scene, {
-    ...{ isOnDisk, isLoading, isCheckOn: isCheckOn === true },
+    ...{ isOnDisk: path !== "", isLoading, isCheckOn: isCheckOn === true },
     lacksVoiceTexts: !hasVoiceTexts || isEncrypted === true,
     canRecall,
     isJustWritten: (scene === Scene.sideHistory || scene === Scene.history) && isJustWritten(message),

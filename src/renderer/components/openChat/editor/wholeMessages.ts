@@ -5,9 +5,8 @@ import { picturePiece } from "../../../lib/content/embeds.ts";
 import { piecesOfMessage } from "../../../lib/content/ofMessage.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { relativeToAbsolute } from "../../../lib/filePathUtil.ts";
-import { isFileExist } from "../../../lib/files.ts";
-import { getMessageFileLocalPath } from "../../../lib/message/files.ts";
 import { isCaboraFileMsg, isImageMsg, isNotaroMsg } from "../../../lib/message/kinds.ts";
+import { presentFile } from "../../../lib/messageAccess/files.ts";
 import { fullPicture } from "../../../lib/messageAccess/pictures.ts";
 import { withWholeRecords } from "../../../lib/messageAccess/wholeRecords.ts";
 import { t } from "../../../lib/translator.ts";
@@ -22,7 +21,7 @@ export async function piecesOfWhole(given: Partial<PageMessage>): Promise<Piece[
   if (isExternalConv(useMessage().currentConversation) && (isNotaroMsg(message) || isCaboraFileMsg(message))) {
     return refuse(t("Cabora消息暂不支持发送到外部聊天"), t("确认"));
   }
-  if (message.isFileExpired && !(await isFileExist(getMessageFileLocalPath(message)))) {
+  if (message.isFileExpired && !(await presentFile(message))) {
     return refuse(t("文件已过期或已被清理"), t("我知道了"));
   }
   // The file of an own message can be in a folder that pages cannot read.

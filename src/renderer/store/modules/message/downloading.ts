@@ -47,14 +47,17 @@ export function downloadActions(
     else if (id && (await comesUnasked(message))) await ipcDownloadFile(shown);
   }
 
-  /** The local address, or an empty text. All windows are told how the download ended. */
-  function ipcDownloadFile(shown: Shown): Promise<string> {
+  /**
+   * The local address, or an empty text. All windows are told how the download ended. `asSent`: a file of this machine
+   * that the person has changed does not do.
+   */
+  function ipcDownloadFile(shown: Shown, asSent = false): Promise<string> {
     const { message } = shown;
     const { messageId, fileIndex = 0, name = "", size = 0 } = message;
     return follow(shown, () =>
       request("message/downloadFile", {
         ...{ messageId, index: fileIndex, fileId: fileIdOf(message), fileName: name, fileSize: size },
-        fileTime: Math.ceil(Date.now() / 1000),
+        ...{ fileTime: Math.ceil(Date.now() / 1000), asSent },
         isNeedDownloadProgress: !isVoiceMsg(message) && !isVideoMsg(message),
         ...(isFileMsg(message) && { fileCheckMesasgeId: message.fileCheckMesasgeId ?? messageId }),
       }),

@@ -1,0 +1,94 @@
+import { appendFileSync, mkdirSync, readFileSync, renameSync, truncateSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { ConversationId, MessageId } from "../../bridge/ids.ts";
+import { type Client, createOrganisation } from "../testing/client.ts";
+
+const organisation = createOrganisation();
+const conversationId = "S:20000001_20000002" as ConversationId;
+const downloads = join(organisation.folder, "downloads");
+let lin: Client;
+let chen: Client;
+
+beforeAll(async () => {
+  [lin, chen] = [await organisation.signedIn("linxiaoyu"), await organisation.signedIn("chenzhiyuan")];
+  const change = { operation: "modifyFileDownloadPath", fileDownloadPath: downloads } as const;
+  for (const client of [lin, chen]) await client.ask("profile/OperationGeneralSetting", change);
+});
+afterAll(() => organisation.close());
+
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 5 });
+
+async function fileIn(by: Client, messageId: MessageId): Promise<string> {
+  const [message] = (await by.ask("message/getMessages", { messageIds: [messageId] })).data.messages;
+  return message && "fileId" in message ? message.fileId : "";
+}
+
+/** Answers the id of the file. */
+async function send(by: Client, folder: string, name: string, text: string): Promise<string> {
+  mkdirSync(join(organisation.folder, folder), { recursive: true });
+  const path = join(organisation.folder, folder, name);
+  writeFileSync(path, text);
+  const { data } = await by.ask("message/sendMessage", { conversationId, file: { name, path, size: text.length } });
+  return vi.waitFor(async () => {
+    const id = await fileIn(by, data.messageId);
+    expect(id).not.toBe("");
+    return id;
+  });
+}
+
+const fetched = async (by: Client, fileId: string, asSent = false) =>
+  (await by.ask("message/downloadFile", { fileId, fileName: "", fileSize: 0, asSent })).data.fileLocalPath;
+const present = async (by: Client, fileId: string, asSent = false) =>
+  (await by.ask("message/getCachedFile", { fileCacheType: "file", fileId, asSent })).data.fileLocalPath;
+
+test("a place that another file has taken is no longer that of the first one", async () => {
+  const [first, second] = [await send(lin, "a", "Auftrag.pdf", "one"), await send(lin, "b", "Auftrag.pdf", "two")];
+  const place = await fetched(chen, first);
+  renameSync(place, join(organisation.folder, "job.pdf"));
+  expect(await fetched(chen, second)).toBe(place);
+  expect([await present(chen, first), await present(chen, second)]).toEqual(["", place]);
+
+  renameSync(place, join(organisation.folder, "other job.pdf"));
+  writeFileSync(place, "six"); // by another program
+  expect(await present(chen, second)).toBe("");
+});
+
+test("whoever goes on working with a file that they have sent opens it so, and saves it as it was sent", async () => {
+  const id = await send(lin, "work", "Flyer.pdf", "as sent");
+  const own = join(organisation.folder, "work/Flyer.pdf");
+  expect([await present(lin, id), await present(lin, id, true)]).toEqual([own, own]);
+  appendFileSync(own, ", and more");
+  expect([await present(lin, id), await present(lin, id, true)]).toEqual([own, ""]);
+  const copy = await fetched(lin, id, true);
+  expect(readFileSync(copy, "utf8")).toBe("as sent");
+  expect([await present(lin, id), await present(lin, id, true)]).toEqual([own, copy]);
+});
+
+test("the next person who signs in gets a copy, not the original of the one before", async () => {
+  const id = await send(lin, "own", "minutes.docx", "mine");
+  await lin.ask("profile/logout");
+  await lin.signIn("zhouruotong");
+  expect(await present(lin, id)).toBe("");
+  await lin.ask("profile/logout");
+  await lin.signIn("linxiaoyu");
+  expect(await present(lin, id)).toBe(join(organisation.folder, "own/minutes.docx"));
+});
+
+test.each([
+  ["grows", (path: string) => appendFileSync(path, "the rest")],
+  ["is saved again with the same length", (path: string) => writeFileSync(path, "new", { flag: "r+" })],
+])("a file that %s while it is sent reaches nobody, and can be sent again", async (_, change) => {
+  const path = join(organisation.folder, "exported.pdf");
+  writeFileSync(path, "");
+  truncateSync(path, 60 * 1024 * 1024);
+  const file = { name: "exported.pdf", path, size: 60 * 1024 * 1024 };
+  const { messageId } = (await lin.ask("message/sendMessage", { conversationId, file })).data;
+  await soon(() => expect(lin.heard("file/onUploadProgress").at(-1)).toMatchObject({ messageId }));
+  change(path);
+  await soon(() => expect(lin.heard("message/sendFailed").at(-1)?.messages).toMatchObject([{ messageId }]));
+  expect(await fileIn(chen, messageId)).toBe("");
+
+  await lin.ask("message/resendMessage", { messageId });
+  await soon(async () => expect(await fileIn(chen, messageId)).not.toBe(""));
+});
