@@ -70,7 +70,7 @@ export type MessageContent =
   | AuthorisationContent
   | SystemContent
   | ControlContent
-  | { contentType: Kind["UNREADABLE"] };
+  | { contentType: Kind["UNREADABLE" | "UNSUPPORTED" | "kMinProgrameShareMsg"] };
 
 type Kind = typeof ContentType;
 

@@ -56,6 +56,8 @@ export interface ConversationListCommands {
    * hit comes first.
    */
   "conversation/countHistory": { args: PlaceSearch; data: { counts: HitCount[] } };
+  /** People who have left the conversation, and whose messages are still there to be searched. */
+  "conversation/getFormerSpeakers": { args: Conversation; data: { userIds: UserId[] } };
 }
 
 export interface HitCount {

@@ -61,6 +61,8 @@ export const ContentType = {
   kDiskPermissionReplyCard: 531,
   kPersonalFormMeetingStartNow: 533,
   kContentEmergency: 601,
+  /** Only in records for pages: stands for a kind that this client does not know. A newer one may have sent it. */
+  UNSUPPORTED: 997,
   /** Only in records for pages: replaces a content that is invalid or that no page can show. */
   UNREADABLE: 998,
   CONTENT_FLODER: 999,

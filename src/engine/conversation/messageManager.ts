@@ -90,20 +90,24 @@ function common([first = [], ...others]: RoomId[][]): RoomId[] {
   return first.filter((room) => sets.every((rooms) => rooms.has(room)));
 }
 
-/** Groups without a name are found by the names of their members, which are shown instead. */
+/**
+ * Groups without a name are found by the names of their members, which are shown instead. A group that somebody has
+ * left and put away is found as long as its messages are there, and by everybody who has taken part in it.
+ */
 function roomsWith(context: Context, type: PlaceType, word: string): RoomId[] {
   const { organisation, me } = context;
   const people = JSON.stringify(findPeople(context, word, EVERYBODY));
   return organisation.rows<{ room: RoomId }>`
     SELECT own.room FROM seats AS own JOIN rooms ON rooms.id = own.room
     LEFT JOIN apps ON own.room GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
-    WHERE own.person = ${me} AND (own.is_member OR own.removed_at IS NULL)
+    WHERE own.person = ${me} AND (own.is_member OR own.removed_at IS NULL OR EXISTS
+        (SELECT 1 FROM findable_messages WHERE viewer = ${me} AND findable_messages.room = own.room))
       AND CASE ${type} WHEN 'all' THEN own.room GLOB '[SRE]:*' OR apps.id IS NOT NULL
         WHEN 'participant' THEN own.room GLOB '[SRE]:*' ELSE own.room GLOB '[RE]:*' END
       AND (${type} <> 'participant' AND instr(caseless(coalesce(apps.name, rooms.name)), caseless(${word}))
         OR (${type} <> 'groupConversation' OR rooms.name = '')
-          AND EXISTS (SELECT 1 FROM seats AS other WHERE other.room = own.room AND other.is_member AND other.person <> ${me}
-            AND +other.person IN (SELECT value FROM json_each(${people}))))`.map(({ room }) => room);
+          AND EXISTS (SELECT 1 FROM seats AS other WHERE other.room = own.room AND other.person <> ${me}
+            AND (other.is_member OR ${type} = 'participant') AND +other.person IN (SELECT value FROM json_each(${people}))))`.map(({ room }) => room);
 }
 
 /** Conversations with messages in this period, the latest first. */

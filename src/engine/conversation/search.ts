@@ -11,14 +11,15 @@ import { recordsOf } from "../profile/records.ts";
 import { findPeople, whyFound } from "../profile/search.ts";
 import { soundsLike } from "../profile/spelling.ts";
 import { countHistory, searchHistory } from "./messageManager.ts";
-import { conversationOf, type RoomId } from "./rooms.ts";
+import { conversationOf, type RoomId, roomOf } from "./rooms.ts";
 import { rowsOfRooms } from "./rows.ts";
 
 export type SearchingCommand =
   | "conversation/search"
   | "conversation/findOptimumUsers"
   | "conversation/searchUserAndConver"
-  | "conversation/countHistory";
+  | "conversation/countHistory"
+  | "conversation/getFormerSpeakers";
 
 export const search: Handlers<Pick<ConversationListCommands, SearchingCommand>> = {
   "conversation/search": async (asked, context) => {
@@ -37,6 +38,16 @@ export const search: Handlers<Pick<ConversationListCommands, SearchingCommand>> 
   },
 
   "conversation/countHistory": countHistory,
+
+  "conversation/getFormerSpeakers": ({ conversationId }, { organisation, me }) => {
+    const room = roomOf(conversationId, me);
+    const speakers = organisation.rows<{ sender: UserId }>`
+      SELECT DISTINCT sender FROM seats JOIN messages INDEXED BY counted_messages
+        ON messages.room = seats.room AND number > after AND number <= until AND counts
+      WHERE seats.person = ${me} AND seats.room = ${room} AND sender NOT IN
+        (SELECT person FROM seats INDEXED BY members_of_room WHERE room = ${room} AND is_member)`;
+    return { userIds: speakers.map(({ sender }) => sender) };
+  },
 
   "conversation/searchUserAndConver": async (asked, context) => {
     switch (asked.searchType) {
@@ -127,7 +138,8 @@ async function roomsCalled(
   const rooms = organisation.rows<{ room: RoomId; name: string }>`
     SELECT room, coalesce(apps.name, rooms.name) AS name FROM seats JOIN rooms ON rooms.id = room
     LEFT JOIN apps ON room GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
-    WHERE seats.person = ${me} AND (is_member OR removed_at IS NULL)
+    WHERE seats.person = ${me} AND (is_member OR removed_at IS NULL OR EXISTS
+        (SELECT 1 FROM findable_messages WHERE viewer = ${me} AND findable_messages.room = seats.room))
       AND CASE WHEN ${kind} = 'app' THEN apps.id IN (SELECT app FROM app_users WHERE app_users.person = ${me})
         ELSE room GLOB '[RE]:*' AND rooms.name <> '' END
     ORDER BY length(coalesce(apps.name, rooms.name)), room`;

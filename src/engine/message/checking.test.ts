@@ -122,6 +122,19 @@ test("what is odd and of the right form can be read", () => {
   expect(kinds).toEqual(oddContents.map(([what, stored]) => [what, JSON.parse(stored).contentType]));
 });
 
+test("a kind that only a newer client knows is told apart from what is damaged, also inside a record", () => {
+  const future = { title: "x", richMessage: 5 };
+  const record = { title: "会", messages: [{ ...future, type: 4711 }, { type: 0, richMessage: [{ text: "好" }] }] };
+  const read = (content: object) => readable(JSON.stringify(content));
+  expect(read({ ...future, contentType: 4711 })).toEqual({ contentType: ContentType.UNSUPPORTED });
+  expect(read({ ...future, contentType: 78 })).toEqual({ contentType: ContentType.kMinProgrameShareMsg });
+  expect(read({ contentType: 4, forwardMessage: record })).toMatchObject({
+    forwardMessage: { messages: [{ type: ContentType.UNSUPPORTED }, { richMessage: [{ text: "好" }] }] },
+  });
+  for (const contentType of ["4711", -1, 0.5, null])
+    expect(read({ ...future, contentType })).toEqual({ contentType: ContentType.UNREADABLE });
+});
+
 test("a damaged message is one that says so, and the others stand", async () => {
   await send({ texts: [text("前")] });
   await send({ cabora: { name: "表", size: 5, fileId: "good", storeId: "s", encryKey: "k" } });

@@ -3,7 +3,7 @@ import { ContentType } from "../../common/codes/message.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import { type Form, fieldsOf, isDeeper, number, optional, record, text, truth, Unfit } from "../forms.ts";
-import { readContent, TooLong } from "./contentForms.ts";
+import { isUnknown, readContent, TooLong } from "./contentForms.ts";
 
 /** The content of a message with further fields that only the engine uses. */
 export type StoredContent = MessageContent & {
@@ -87,7 +87,10 @@ export function readable(stored: string): StoredContent {
 
 export function readableContent(given: unknown): StoredContent {
   try {
-    return readStoredContent(given);
+    const fields = fieldsOf(given);
+    return readStoredContent(
+      isUnknown(fields.contentType) ? { ...fields, contentType: ContentType.UNSUPPORTED } : given,
+    );
   } catch (error) {
     if (!(error instanceof Unfit)) throw error;
     return { contentType: ContentType.UNREADABLE };

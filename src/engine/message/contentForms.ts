@@ -153,7 +153,8 @@ const origin = record<ForwardedOrigin>({
 
 const forwarded: Form<ForwardedMessage> = (given) => {
   const said = origin(given);
-  return { ...fieldsOfKind(said.type, given), ...said };
+  const type = isUnknown(said.type) ? Kind.UNSUPPORTED : said.type;
+  return { ...fieldsOfKind(type, given), ...said, type };
 };
 
 const forms: Forms = {
@@ -280,6 +281,9 @@ const forms: Forms = {
     vid: person,
     id: anyText,
   }),
+  // Only phones open these, so nothing of them is read here.
+  [Kind.kMinProgrameShareMsg]: record({}),
+  [Kind.UNSUPPORTED]: record({}),
   [Kind.UNREADABLE]: () => {
     throw new Unfit();
   },
@@ -320,6 +324,10 @@ const forms: Forms = {
 export const messageKinds = Object.keys(forms).map(Number) as MessageContent["contentType"][];
 
 const formOfKind = new Map<unknown, Form<object>>(Object.entries(forms).map(([kind, form]) => [Number(kind), form]));
+
+/** A newer client may have sent a kind that has no form here. What is no number of a kind at all is malformed. */
+export const isUnknown = (kind: unknown): boolean =>
+  Number.isSafeInteger(kind) && Number(kind) >= 0 && !formOfKind.has(kind);
 
 function fieldsOfKind(kind: unknown, given: unknown): object {
   const form = formOfKind.get(kind);

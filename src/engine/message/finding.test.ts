@@ -212,6 +212,33 @@ test("nobody finds or counts what is not theirs to see", async () => {
   expect(await hits(lin, "撤回的")).toEqual([]);
 });
 
+test("who has left a group, or sees that somebody has, still finds it, the others and what they said", async () => {
+  const group = await createChat([CHEN, DU], "旧港收尾");
+  const promised = await say(du, group, "周五一定交图");
+  await lin.ask("conversation/removeConversationMembers", { conversationId: group, userIds: [DU] });
+  await say(lin, group, "那就不等了");
+  const conversations = async (client: Client, ...keywords: Keywords) =>
+    (await history(client, keywords)).conversations!.map(({ conversationId }) => conversationId);
+  const speakers = async (client: Client) =>
+    (await client.ask("conversation/getFormerSpeakers", { conversationId: group })).data.userIds;
+
+  expect(await conversations(lin, { type: "participant", words: ["杜衡之"] })).toContain(group);
+  const narrowed = await history(lin, [
+    { type: "participant", words: ["杜衡之"] },
+    { type: "message", words: ["一定交图"] },
+  ]);
+  expect(narrowed.conversationToMessageList).toMatchObject([[{ messageId: promised }]]);
+  expect(await speakers(lin)).toEqual([DU]);
+
+  await du.ask("conversation/removeConversation", { conversationId: group });
+  expect(await conversations(du, { type: "groupConversation", words: ["旧港"] })).toEqual([group]);
+  const asked = { searchType: "userAndConversation", keyword: "旧港", userCount: 5, conversationCount: 5 } as const;
+  const { conversations: found } = (await du.ask("conversation/searchUserAndConver", asked)).data;
+  expect(found).toMatchObject([{ conversationId: group }]);
+  // Nobody learns who has spoken in a group that was never theirs.
+  expect(await speakers(await organisation.signedIn("xiazhiqiu"))).toEqual([]);
+});
+
 test("a file is found where it has arrived, once", async () => {
   const path = join(organisation.folder, "图纸.txt");
   writeFileSync(path, "x");

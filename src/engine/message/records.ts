@@ -39,6 +39,8 @@ const STAYS_HERE: readonly number[] = [
   ContentType.kRedPacket,
   ContentType.kCompanyRedPacket,
   ContentType.kMchRedPacketMsg,
+  ContentType.kMinProgrameShareMsg,
+  ContentType.UNSUPPORTED,
   ContentType.UNREADABLE,
   ContentType.kVoipMeetingTextCard,
   ContentType.kVoipMeetingMisscallCard,

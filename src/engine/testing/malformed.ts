@@ -69,7 +69,7 @@ export const damagedContents: [what: string, stored: string][] = [
   ["null", "null"],
   ["a list", "[]"],
   ["no kind", "{}"],
-  ["a kind from the future", content(990, { title: "x" })],
+  ["less than any kind", content(-1, { title: "x" })],
   ["a kind in words", content("0", { richMessage: [{ text: "x" }] })],
   ["no text", content(0, {})],
   ["a text that is a number", content(0, { richMessage: [{ text: 5 }] })],

@@ -7,7 +7,7 @@ import { relativeToAbsolute } from "../lib/filePathUtil.ts";
 import { pathOfFile } from "../lib/files.ts";
 import { error } from "../lib/log.ts";
 import { getFileLocalPathFromMsg } from "../lib/message/files.ts";
-import { isForwardMsg, isLocationMsg, isTextMsg, isUnreadableMsg, isVoiceMsg } from "../lib/message/kinds.ts";
+import { isForwardMsg, isLocationMsg, isTextMsg, isVoiceMsg, isWithoutContent } from "../lib/message/kinds.ts";
 import { buildDragBlueContentForRealClipboard, getAtagContent } from "../lib/message/plainText.ts";
 import { isGroupNotice } from "../lib/message/state.ts";
 import { addressOf } from "../lib/messageAccess/opening.ts";
@@ -61,12 +61,12 @@ export function putOnClipboard(event: ClipboardEvent, messages: readonly PageMes
 }
 
 /** Messages that are copied as words only, because a text box could not send them. */
-const isOnlyWords = (message: PageMessage) => isVoiceMsg(message) || isUnreadableMsg(message);
+const isOnlyWords = (message: PageMessage) => isVoiceMsg(message) || isWithoutContent(message);
 
 function wordsOf(message: PageMessage): string {
   if (message.isNetworkLimited) return "";
   if (isTextMsg(message)) return spokenWords(message);
-  if (isUnreadableMsg(message)) return t("暂不支持的消息类型，请在手机端查看");
+  if (isWithoutContent(message)) return t("暂不支持的消息类型，请在手机端查看");
   if (isVoiceMsg(message)) return voiceTextOf(message)?.words ?? "";
   if (isForwardMsg(message)) return message.forwardMessage?.title ?? "";
   return (isLocationMsg(message) ? message.title : addressOf(message)) || (message.originalStr ?? "");

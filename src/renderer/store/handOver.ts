@@ -16,6 +16,8 @@ type PageMessage = { handOver: HandOver } | { wanted: string } | { isSessionOver
 const FOUND_WITHIN_MS = 1000;
 /** A window without any state cannot show anything, so it waits longer for a busy main window. */
 const FIRST_FOUND_WITHIN_MS = 10_000;
+/** After another hand-over than the wanted one, a page that still has that may take so much longer to answer. */
+const OTHERS_WITHIN_MS = 100;
 /** Few enough to be written between two frames. */
 const CONVERSATIONS_AT_A_TIME = 100;
 /** A busy page may never become idle: after this time it writes all the same. */
@@ -32,7 +34,8 @@ let latest: HandOver | undefined;
 export function serveHandOver(): void {
   pages.addEventListener("message", ({ data }: MessageEvent<PageMessage>) => {
     if ("handOver" in data) latest = data.handOver;
-    else if ("wanted" in data && data.wanted === latest?.id) pages.postMessage({ handOver: latest });
+    // The host may have asked for one that has been replaced meanwhile.
+    else if ("wanted" in data && latest) pages.postMessage({ handOver: latest });
   });
   // Only the main window is asked. By now the host may have stopped waiting for the answer.
   ipcOn("update_vuex", (reply) => {
@@ -91,12 +94,14 @@ function handOver(): string {
   return latest.id;
 }
 
-/** Finds a hand-over by its id. When no page has it any more, the latest one that this page knows is used. */
+/** Finds a hand-over by its id. When no page has it any more, the latest one is used. */
 function find(id: string, isNeeded: boolean): Promise<HandOver | undefined> {
   if (latest?.id === id) return Promise.resolve(latest);
   return new Promise((resolve) => {
     const hear = ({ data }: MessageEvent<PageMessage>) => {
-      if ("handOver" in data && data.handOver.id === id) end();
+      if (!("handOver" in data)) return;
+      if (data.handOver.id === id) end();
+      else setTimeout(end, OTHERS_WITHIN_MS);
     };
     const end = () => {
       pages.removeEventListener("message", hear);

@@ -130,11 +130,20 @@ test("a state that no page has any more is not waited for without end", async ()
   handedOver = JSON.stringify({ state: "lost", convCache: "lost" });
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const loaded = child.loadState();
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0));
   vi.runAllTimers();
   await loaded;
 
   expect(child.user.currUserInfo).toEqual({ userId: "1" });
+});
+
+test("a window begins with the latest state when the host still names the one before", async () => {
+  const main = await openSignedInMainPage();
+  await main.askForState();
+  const before = handedOver;
+  main.saveState();
+  handedOver = before;
+  expect((await openPage()).user.currUserInfo).toEqual({ userId: "1" });
 });
 
 test("a window that knows no state yet waits for that of a busy main window", async () => {

@@ -23,15 +23,17 @@ const message = (contentType: Kind) =>
 const sent = messageKinds.filter((kind) => !getIsControlMsg(kind));
 const namesOf = (kinds: Kind[]) => kinds.map((kind) => nameOf.get(kind)).sort();
 
-test("every kind of message has its line", async () => {
+test("every known kind of message has its line", async () => {
   const viewer = { user: { userId: "7" as UserId, name: "Ann" }, isEnglishNameFirst: false };
   const lines = await Promise.all(messageKinds.map((kind) => getMessageAbstract(message(kind), viewer)));
-  expect(namesOf(messageKinds.filter((_, at) => lines[at]?.text === "[暂不支持此消息类型]"))).toEqual([]);
+  expect(namesOf(messageKinds.filter((_, at) => lines[at]?.text === "[暂不支持此消息类型]"))).toEqual([
+    "UNSUPPORTED",
+  ]);
 });
 
 test("every kind that is sent has a card, apart from what cannot be read", () => {
   const withoutCard = sent.filter((kind) => cardOf(message(kind)) === BriefCard);
-  expect(namesOf(withoutCard)).toEqual(["UNREADABLE"]);
+  expect(namesOf(withoutCard)).toEqual(["UNREADABLE", "UNSUPPORTED"]);
 });
 
 test("every kind that is sent has a menu, apart from cards of meetings, the drive and the service", () => {

@@ -52,6 +52,12 @@ export const isCustomEmotionMsg = kinds(ContentType.EMOTION);
 export { isCustomEmotionMsg as isStickerMsg };
 export const isLocationMsg = kinds(ContentType.LOCATION);
 export const isUnreadableMsg = kinds(ContentType.UNREADABLE);
+/** Only a line of this client stands for their content. */
+export const isWithoutContent = kinds(
+  ContentType.UNREADABLE,
+  ContentType.UNSUPPORTED,
+  ContentType.kMinProgrameShareMsg,
+);
 export const isEmergencyMsg = kinds(ContentType.kContentEmergency);
 export const isArticleMsg = kinds(ContentType.APPNEWS);
 export const isMVForwardMsg = kinds(ContentType.MVFORWARD);

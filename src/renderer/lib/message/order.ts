@@ -4,10 +4,14 @@ import { bigIntMoreThanOther } from "../../../common/bigIntTool.ts";
 /** Greater than any 64-bit id. */
 const NOT_NUMBERED_YET = "18446744073709551616";
 
-type Placed = Pick<PageMessage, "sendTime" | "serverId" | "messageId">;
+type Placed = Pick<PageMessage, "sendTime" | "serverId" | "messageId" | "sequence">;
 
-/** The oldest first. Messages that the engine has not accepted yet come last within the same second. */
+/**
+ * The order in which everybody sees the messages of a conversation. Those without a number go by their time, and come
+ * last within the same second if the engine has not accepted them yet.
+ */
 export function messageSort(a: Placed, b: Placed): number {
+  if (a.sequence && b.sequence) return a.sequence - b.sequence;
   return a.sendTime - b.sendTime || compareIds(serverPlace(a), serverPlace(b)) || compareIds(a.messageId, b.messageId);
 }
 

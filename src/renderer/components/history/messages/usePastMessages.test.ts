@@ -227,4 +227,9 @@ test("hits come page by page, and news of the conversation does not join them", 
   hear(received([await recordOf(await say(group, "又一句"))]));
   await past.load("older");
   expect(listed()).toEqual(all.slice(-6));
+
+  const recalled = await recordOf(all.at(-5)!);
+  const flag = recalled.flag | MessageFlag.kIsRevoke;
+  hear({ eventName: "message/didRevoked", eventData: { messages: [{ ...recalled, flag } as never] } });
+  await eventually(() => expect(listed()).toEqual(all.slice(-6).toSpliced(1, 1)));
 });

@@ -4,6 +4,7 @@ import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
 import { usePushes } from "../../../lib/listening.ts";
 import { getConversationMessages, getMessagesByIds } from "../../../lib/messageAccess/messages.ts";
+import { isRevoke } from "../../../lib/message/state.ts";
 import { isOutdated, processMessages } from "../../../lib/messageAccess/processing.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { followRewrites, type Rewrite } from "../../../store/modules/message/historyLists.ts";
@@ -143,6 +144,8 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
   function take(news: PastMessage[], isAdding: boolean): void {
     const listed = new Map(messages.value.map((message) => [message.messageId, message]));
     for (const message of news) {
+      // A search does not find what was recalled.
+      if (wanted().searched && isRevoke(message)) listed.delete(message.messageId);
       const known = listed.get(message.messageId);
       if (known ? isOutdated(message, known) : !isAdding) continue;
       if (joins(message)) listed.set(message.messageId, { ...known, ...message });

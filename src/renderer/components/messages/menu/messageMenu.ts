@@ -17,9 +17,9 @@ import {
   isPersonalCardMsg,
   isStickerMsg,
   isTextMsg,
-  isUnreadableMsg,
   isVideoMsg,
   isVoiceMsg,
+  isWithoutContent,
   type MessageRule,
 } from "../../../lib/message/kinds.ts";
 import { isSelectable } from "../../../lib/message/selectable.ts";
@@ -122,7 +122,7 @@ const NOT_IN: Record<Scene, MessageAction[] | "any"> = {
 /** Kinds that can always be deleted. */
 const NEVER_JUST_WRITTEN: MessageRule[] = [
   ...[isVoiceMsg, isArticleMsg, isEmergencyMsg, isAppTextCardMsg],
-  ...[isCommunicationMsg, isMeetingInviteMsg, isUnreadableMsg],
+  ...[isCommunicationMsg, isMeetingInviteMsg, isWithoutContent],
 ];
 
 const OF_CARDS: MessageAction[] = ["open", "copy", "forward", "favorite", "multiSelect"];
@@ -140,7 +140,7 @@ const PLAIN: [MessageRule, MessageAction[]][] = [
   [isPersonalCardMsg, ["open", "multiSelect"]],
   [isCommunicationMsg, []],
   [isMeetingInviteMsg, []],
-  [isUnreadableMsg, ["copy"]],
+  [isWithoutContent, ["copy"]],
 ];
 
 /** For important notices. Deleting comes before selecting several, because people mostly want to get rid of them. */

@@ -14,7 +14,7 @@ export function hitsIn(
   conversationId: ConversationId,
   { startTime, sender, words }: HistoryFilters,
   counted: (total: number) => void,
-): (before: MessageId | undefined) => Promise<PageMessage[]> {
+) {
   const asked: Omit<MessageSearch, "endTime"> = {
     searchType: "messagesInConver",
     conversationId,
@@ -25,22 +25,35 @@ export function hitsIn(
     pageCount: PAGE,
   };
   const found = new Map<MessageId, PageMessage>();
+  /** The time of the newest hit: what was said later does not belong to this search. */
+  let until = 0;
 
-  return async (before) => {
+  async function find(times: { endTime: number; pageIndex: number }) {
+    const { code, data } = await requestInTime("conversation/search", { ...asked, ...times });
+    if (code !== 0) throw new Error(`conversation/search answered ${code}`);
+    const { messages = [], totalSize = messages.length } = data;
+    return { messages, totalSize };
+  }
+
+  async function read(before: MessageId | undefined): Promise<PageMessage[]> {
     const last = before && found.get(before);
     for (let pageIndex = 1; ; pageIndex++) {
-      const { code, data } = await requestInTime("conversation/search", {
-        ...asked,
-        endTime: last?.sendTime ?? 0,
-        pageIndex,
-      });
-      if (code !== 0) throw new Error(`conversation/search answered ${code}`);
-      const { messages = [], totalSize = messages.length } = data;
-      if (!last) counted(totalSize);
+      const { messages, totalSize } = await find({ endTime: last?.sendTime ?? 0, pageIndex });
+      if (!last) {
+        until = messages[0]?.sendTime ?? 0;
+        counted(totalSize);
+      }
       const older = messages.filter(({ sequence }) => !last || sequence < last.sequence);
       for (const message of older) found.set(message.messageId, message);
       // There may be more messages within one second than fit on a page.
       if (older.length > 0 || messages.length < PAGE) return older.reverse();
     }
-  };
+  }
+
+  /** To be called when messages were recalled or deleted. */
+  async function recount(): Promise<void> {
+    if (until > 0) counted((await find({ endTime: until, pageIndex: 1 })).totalSize);
+  }
+
+  return { read, recount };
 }

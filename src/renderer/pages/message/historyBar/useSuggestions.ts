@@ -1,45 +1,50 @@
 import { computed, ref, shallowRef, watch } from "vue";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { UserRecord } from "../../../../bridge/people.ts";
 import { useEnterAim } from "../../../components/choiceList/enterAim.ts";
 import { buildKeyWordsList, loadKeySearch } from "../../../lib/conversation/peopleKeys.ts";
+import { userPool } from "../../../lib/userPool.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
-import type { Member } from "../chat/members/barRows.ts";
 
 const MOST_PEOPLE = 5;
 
-const namesOf = ({ name, py, account, englishName, remarkName }: Member): string =>
+const namesOf = ({ name, py, account, englishName, remarkName }: UserRecord): string =>
   [name, py, account, englishName, remarkName].join(" ");
 
-/** Of several words, the one being typed. */
-const lastWord = (text: string): string => text.trim().split(/\s+/).at(-1) ?? "";
+/** A person, or what was typed. */
+export type Suggestion = UserRecord | string;
 
-/** A member, or the typed word itself. */
-export type Suggestion = Member | string;
-
-/** Suggestions for the typed word: members, or a search for the word itself. */
+/** Suggestions for what was typed: people who have taken part, or a search for the words themselves. */
 export function useSuggestions(
   conversation: ConversationRecord,
   typed: () => string,
   { offersPeople, offersWord }: { offersPeople: () => boolean; offersWord: boolean },
 ) {
-  const people = shallowRef<readonly Member[]>([]);
-  /** The word for which these people were found. */
+  const people = shallowRef<readonly UserRecord[]>([]);
+  /** The text for which these people were found. */
   const answered = ref("");
-  const word = computed(() => lastWord(typed()));
+  const word = computed(() => typed().trim());
   const isOpen = ref(false);
-  /** The number of the active suggestion. The word itself comes after the people. */
+  /** The number of the active suggestion. The text itself comes after the people. */
   const active = ref(0);
 
-  const members = readMembers();
-  async function readMembers() {
-    const { mem } = await useMessage().getCurrConvUsers({ convId: conversation.conversationId });
-    const listed = mem.filter((row) => "userId" in row);
+  const speakers = readSpeakers();
+  /** The members, followed by those who have left. */
+  async function readSpeakers() {
+    const { conversationId } = conversation;
+    const [{ mem }, { data }] = await Promise.all([
+      useMessage().getCurrConvUsers({ convId: conversationId }),
+      request("conversation/getFormerSpeakers", { conversationId }),
+    ]);
+    const former = await userPool.getsByUserIdArr(data.userIds ?? [], { arraytype: true });
+    const listed: UserRecord[] = [...mem.filter((row) => "userId" in row), ...former];
     return { listed, keys: buildKeyWordsList(listed) };
   }
 
-  async function findPeople(asked: string): Promise<readonly Member[]> {
+  async function findPeople(asked: string): Promise<readonly UserRecord[]> {
     if (!asked || !offersPeople()) return [];
-    const [isMeant, { listed, keys }] = await Promise.all([loadKeySearch(), members]);
+    const [isMeant, { listed, keys }] = await Promise.all([loadKeySearch(), speakers]);
     const found = listed.filter((_, at) => isMeant(keys[at]!.key, asked));
     // People whose names match come first, because Enter takes the first one. Others only match by another field.
     const { called = [], others = [] } = Object.groupBy(found, (one) =>
@@ -53,7 +58,7 @@ export function useSuggestions(
     typed,
     highlighted: () => suggestions.value[active.value],
     areCurrent: () => answered.value === word.value,
-    first: async (text) => (await findPeople(lastWord(text)))[0],
+    first: async (text) => (await findPeople(text.trim()))[0],
   });
 
   watch(typed, async () => {
