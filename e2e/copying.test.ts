@@ -66,7 +66,8 @@ test("copied places, files and several messages are pasted whole, once and in or
   await cards[0]!.click();
   await cards[3]!.click({ modifiers: ["Shift"] });
   await page.keyboard.press("Control+C");
-  await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toMatch(/先说的\n\n.+\n后说的/));
+  const copied = /\n\[位置\] 南门停车场 青禾路 18 号\n\n.+\n\[文件\] 方案.docx\n\n.+\n先说的\n\n.+\n后说的\n/;
+  await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toMatch(copied));
   await rowOf(page, "周若彤").click();
   await paste();
   await boxOf(page).locator("forward-blot").waitFor();

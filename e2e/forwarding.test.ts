@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { UserId } from "../src/bridge/ids.ts";
+import type { MessageId, UserId } from "../src/bridge/ids.ts";
 import { CHEN, createGroup, LIN, messages, openChat, say, TOGETHER, ZHOU } from "./chatting.ts";
 import { open, pageOf, theWindow } from "./childWindows.ts";
 import { ask, callsOf, heard, listen } from "./engine.ts";
@@ -121,17 +121,22 @@ test("a picture is forwarded out of its window, and a link that a web app shares
 test("a new member gets the history that was picked, in the order in which it was said", async () => {
   const { app, page } = await signedIn();
   const group = await createGroup(page, "评审", [LIN, CHEN, "20000004" as UserId]);
-  for (const text of ["第一句", "第二句", "第三句"]) {
+  const ids: MessageId[] = [];
+  for (const text of ["第一句", "第二句", "第三句", "第四句", "第五句"]) {
     const texts = [{ type: "text" as const, content: text }];
-    await ask(page, "message/sendMessage", { conversationId: group, texts });
+    ids.push((await ask(page, "message/sendMessage", { conversationId: group, texts })).data.messageId);
   }
   await ask(page, "conversation/addConversationMembers", { conversationId: group, userIds: [ZHOU] });
   await openChat(page, group);
   await page.getByRole("button", { name: "分享历史消息" }).click();
   const panel = page.getByRole("dialog", { name: "群聊的聊天记录" });
   const box = (text: string) => panel.getByRole("article").filter({ hasText: text }).getByRole("checkbox");
-  await box("第三句").click();
-  await box("第一句").click();
+  await box("第五句").click();
+  await box("第一句").click({ modifiers: ["Shift"] });
+  await panel.getByText("已选择 5 条聊天记录").waitFor();
+  await box("第二句").click();
+  await box("第四句").click();
+  await ask(page, "message/revokeMessage", { messageId: ids[4]! });
   await panel.getByText("已选择 2 条聊天记录").waitFor();
   await panel.getByRole("button", { name: "确定" }).click();
   await panel.waitFor({ state: "detached" });

@@ -6,7 +6,7 @@ import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { organisationIn } from "./app.ts";
-import { createGroup, messages, openChat, say, sayMany, TOGETHER } from "./chatting.ts";
+import { CHEN, createGroup, LIN, messages, openChat, say, sayMany, TOGETHER, ZHOU } from "./chatting.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
@@ -211,6 +211,85 @@ test("what was said is found by sender, time and words, and each hit leads to it
     const view = (await bar(page).getByRole("log").boundingBox())!;
     expect((await bar(page).locator("article.chosen").boundingBox())!.y).toBeCloseTo(view.y, 0);
   });
+});
+
+test("whoever reads back beside a lively chat stays there, in the list, on a day and among hits, with what is picked", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const group = await createGroup(page, "码头", [LIN, CHEN, ZHOU]);
+  const zhou = await colleagueOf(app, "zhouruotong");
+  const ids: MessageId[] = [];
+  for (let at = 0; at < 70; at++) ids.push(await sayIn(at % 2 ? chen : zhou, group, `第 ${at} 句，报价 甲`));
+  await ask(page, "conversation/removeConversationMembers", { conversationId: group, userIds: [ZHOU] });
+  await openChat(page, group);
+  await messages(page).getByText("第 69 句").waitFor();
+  await page.keyboard.press("Alt+H");
+
+  const list = bar(page).getByRole("log");
+  const hits = bar(page).getByRole("article");
+  const places = () =>
+    list.evaluate((view) =>
+      [...view.querySelectorAll("article")]
+        .map((row) => [row.id, Math.round(row.getBoundingClientRect().top - view.getBoundingClientRect().top)] as const)
+        .filter(([, top]) => top > 0 && top < view.clientHeight),
+    );
+  let said = 0;
+  /** Both write, and nothing in sight moves. */
+  async function staysWhileOthersWrite() {
+    await page.waitForTimeout(300);
+    const before = await places();
+    for (const by of [chen, page]) {
+      await sayIn(by, group, `其间 ${++said}`);
+      await page.getByRole("log").first().getByText(`其间 ${said}`, { exact: true }).waitFor();
+      await page.waitForTimeout(300);
+    }
+    expect(await places()).toEqual(before);
+  }
+  async function goBack() {
+    await list.hover();
+    for (let turn = 0; turn < 5; turn++) await page.mouse.wheel(0, -200);
+  }
+
+  await hits.getByText("第 69 句").waitFor();
+  await goBack();
+  await staysWhileOthersWrite();
+  // What is picked stays so, and can be copied.
+  const inSight = (await places()).slice(1, 3).map(([id]) => bar(page).locator(`[id="${id}"] [data-card]`));
+  await inSight[0]!.click();
+  await inSight[1]!.click({ modifiers: ["Shift"] });
+  await staysWhileOthersWrite();
+  expect(await bar(page).locator("article.chosen").count()).toBe(2);
+
+  await bar(page).locator("[aria-haspopup=dialog]").click();
+  await bar(page).locator(".cell[aria-pressed=true][aria-disabled=false]").click();
+  await bar(page).locator("article.chosen").waitFor();
+  await staysWhileOthersWrite();
+
+  // All that was typed is searched for. What is recalled or deleted is no hit any more.
+  await bar(page).getByRole("combobox").click();
+  await page.keyboard.type("报价 甲");
+  await page.keyboard.press("Enter");
+  await bar(page).getByText("70条相关记录").waitFor();
+  await goBack();
+  await staysWhileOthersWrite();
+  const [gone] = (await places()).at(-1)!;
+  await ask(page, "message/deleteMessages", { messageIds: [gone.replace("History:", "") as MessageId] });
+  await bar(page).getByText("69条相关记录").waitFor();
+  await ask(chen, "message/revokeMessage", { messageId: ids[69]! });
+  await bar(page).getByText("68条相关记录").waitFor();
+  await list.evaluate((view) => view.scrollTo(0, view.scrollHeight));
+  await hits.getByText("第 68 句").waitFor();
+  for (const lost of ["撤回了一条消息", "第 69 句"]) expect(await bar(page).getByText(lost).count()).toBe(0);
+
+  // Somebody who has left is offered too.
+  await bar(page).getByRole("combobox").click();
+  await page.keyboard.type("周若彤");
+  await bar(page).getByRole("option", { name: "周若彤" }).first().waitFor();
+  await page.keyboard.press("Enter");
+  await eventually(async () => expect(await bar(page).locator(".tag").last().innerText()).toContain("周若彤"));
+  await bar(page)
+    .getByText(/^3[45]条相关记录$/)
+    .waitFor();
 });
 
 test("a click on any card that was found leads to its message, and marks what was looked for", async () => {

@@ -66,7 +66,8 @@ test("a record shows all that it holds with the cards of the chat; its pictures 
   await choose(app, "复制");
   await field(page).click();
   await page.keyboard.press("Control+v");
-  const copied = /^陈志远 .+\s+先说的\s+陈志远 .+\s+\[图片\]\s+陈志远 .+\s+\[图片\]\s+陈志远 .+\s+\[文件\]\s*$/;
+  const copied =
+    /^陈志远 .+\s+先说的\s+陈志远 .+\s+\[图片\]\s+陈志远 .+\s+\[图片\]\s+陈志远 .+\s+\[文件\] 方案.docx\s*$/;
   await eventually(async () => expect(await field(page).innerText()).toMatch(copied));
 
   await rows(viewer).nth(1).locator("img").dblclick();

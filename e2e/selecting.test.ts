@@ -3,8 +3,10 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { field, listOf, messages, openChat, say, TOGETHER } from "./chatting.ts";
 import { inStore } from "./childWindows.ts";
+import { clipboardAs } from "./clipboard.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
 import { colleagueOf } from "./situations.ts";
 import { read, text } from "./written.ts";
 
@@ -86,6 +88,10 @@ test("a click ticks a message, Shift all from there on, and a frame those beside
     .click({ modifiers: ["Shift"] });
   await eventually(async () => expect(await selected(page)).toEqual(all.slice(1, 4)));
   expect(await messages(page).getByRole("checkbox", { checked: true }).count()).toBe(3);
+  await press("Control+c");
+  await eventually(async () =>
+    expect(await clipboardAs("UTF8_STRING")).toMatch(/第 1 句\n\n.+\n第 2 句\n\n.+\n第 3 句/),
+  );
   await click(2);
   const view = await drawFrom(page, all[6]!);
   await page.mouse.move(view.x + view.width - 90, (await at(7).boundingBox())!.y + 5);

@@ -107,7 +107,9 @@ function roomsWith(context: Context, type: PlaceType, word: string): RoomId[] {
       AND (${type} <> 'participant' AND instr(caseless(coalesce(apps.name, rooms.name)), caseless(${word}))
         OR (${type} <> 'groupConversation' OR rooms.name = '')
           AND EXISTS (SELECT 1 FROM seats AS other WHERE other.room = own.room AND other.person <> ${me}
-            AND (other.is_member OR ${type} = 'participant') AND +other.person IN (SELECT value FROM json_each(${people}))))`.map(({ room }) => room);
+            AND (other.is_member OR ${type} = 'participant') AND +other.person IN (SELECT value FROM json_each(${people}))))`.map(
+    ({ room }) => room,
+  );
 }
 
 /** Conversations with messages in this period, the latest first. */

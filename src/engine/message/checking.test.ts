@@ -124,7 +124,13 @@ test("what is odd and of the right form can be read", () => {
 
 test("a kind that only a newer client knows is told apart from what is damaged, also inside a record", () => {
   const future = { title: "x", richMessage: 5 };
-  const record = { title: "会", messages: [{ ...future, type: 4711 }, { type: 0, richMessage: [{ text: "好" }] }] };
+  const record = {
+    title: "会",
+    messages: [
+      { ...future, type: 4711 },
+      { type: 0, richMessage: [{ text: "好" }] },
+    ],
+  };
   const read = (content: object) => readable(JSON.stringify(content));
   expect(read({ ...future, contentType: 4711 })).toEqual({ contentType: ContentType.UNSUPPORTED });
   expect(read({ ...future, contentType: 78 })).toEqual({ contentType: ContentType.kMinProgrameShareMsg });

@@ -4,6 +4,8 @@ import { ContentType } from "../../common/codes/message.ts";
 import { i18n } from "../../common/translator.ts";
 import type { Context } from "../context.ts";
 import { isSingleChat } from "../conversation/rooms.ts";
+import type { Sentence } from "./checking.ts";
+import { lineFor } from "./wording.ts";
 
 /** The content of a message, without the path of the file on the sender's machine. */
 export function contentIn(message: MessageRecord): MessageContent {
@@ -49,8 +51,10 @@ interface Heading {
 /** Combines several messages into a record. */
 export function recordOf(context: Context, sources: readonly MessageRecord[], heading: Heading = {}): ForwardContent {
   const { conversationId } = sources[0]!;
-  const { names = peopleIn(context, conversationId), isShareHistory = false, nameGiven } = heading;
-  const title = names ? i18n.t("{names}的聊天记录", { names }) : i18n.t("群聊的聊天记录");
+  const { names, isShareHistory = false, nameGiven } = heading;
+  const title = names
+    ? i18n.t("{names}的聊天记录", { names })
+    : lineFor(context.organisation, titleOf(context, conversationId), true);
   const messages = sources.map((message): ForwardedMessage => {
     const { contentType, ...fields } = contentIn(message);
     const from = nameGiven?.(message) || message.senderName;
@@ -77,10 +81,13 @@ export function recordOf(context: Context, sources: readonly MessageRecord[], he
   };
 }
 
-/** The names of both people in a single chat. */
-function peopleIn({ organisation, me }: Context, conversationId: ConversationId): string {
-  if (!isSingleChat(conversationId)) return "";
-  const names = organisation.rows<{ name: string }>`
+/** The title of a record from this conversation, for readers of every language. */
+export function titleOf({ organisation, me }: Context, conversationId: ConversationId): Sentence {
+  if (!isSingleChat(conversationId)) return { text: "群聊的聊天记录" };
+  const [a, b] = organisation.rows<{ name: string }>`
     SELECT name FROM seats JOIN people ON id = person WHERE room = ${conversationId} ORDER BY person = ${me}, person`;
-  return names.map(({ name }) => name).join("和");
+  if (!a) return { text: "群聊的聊天记录" };
+  return b
+    ? { text: "{a}和{b}的聊天记录", values: { a: a.name, b: b.name } }
+    : { text: "{names}的聊天记录", values: { names: a.name } };
 }

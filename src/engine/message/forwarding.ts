@@ -13,7 +13,7 @@ import { getConversationTypeByConversationId } from "../../common/conversationKi
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
-import { contentIn, recordOf } from "./combining.ts";
+import { contentIn, recordOf, titleOf } from "./combining.ts";
 import { messagesIn } from "./keeping.ts";
 import { contentOf } from "./outgoing.ts";
 import { messagesById } from "./records.ts";
@@ -38,10 +38,13 @@ export const forwarding: Handlers<Pick<MessageCommands, "message/forwardMessage"
     const contents =
       asked.isCombinedAsSingleMessage || asked.isShareHistory
         ? [
-            recordOf(context, sources, {
-              isShareHistory: asked.isShareHistory === true,
-              nameGiven: (message) => nameGiven(asked, message, me),
-            }),
+            {
+              ...recordOf(context, sources, {
+                isShareHistory: asked.isShareHistory === true,
+                nameGiven: (message) => nameGiven(asked, message, me),
+              }),
+              wording: { "forwardMessage.title": titleOf(context, sources[0]!.conversationId) },
+            },
           ]
         : sources.map(contentIn);
     const ids = contents.map((content, at) =>

@@ -1,15 +1,14 @@
 import { ipcGetGlobalAttr, ipcInvoke, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
-import { UserType } from "../../common/codes/user.ts";
 import { inTime } from "../../common/inTime.ts";
 import { toast } from "../lib/appHelper.ts";
 import { relativeToAbsolute } from "../lib/filePathUtil.ts";
 import { pathOfFile } from "../lib/files.ts";
 import { error } from "../lib/log.ts";
+import { copiedWords, spokenWords } from "../lib/message/copiedWords.ts";
 import { getFileLocalPathFromMsg } from "../lib/message/files.ts";
 import { isForwardMsg, isLocationMsg, isTextMsg, isVoiceMsg, isWithoutContent } from "../lib/message/kinds.ts";
-import { buildDragBlueContentForRealClipboard, getAtagContent } from "../lib/message/plainText.ts";
-import { isGroupNotice } from "../lib/message/state.ts";
+import { buildDragBlueContentForRealClipboard } from "../lib/message/plainText.ts";
 import { addressOf } from "../lib/messageAccess/opening.ts";
 import { t } from "../lib/translator.ts";
 import { putWords } from "./selectedWords.ts";
@@ -50,7 +49,7 @@ export async function copiedWithFile(file: File): Promise<PageMessage | undefine
 export function putOnClipboard(event: ClipboardEvent, messages: readonly PageMessage[]): void {
   const [first, second] = messages;
   if (!first || !event.clipboardData) return;
-  const text = second ? buildDragBlueContentForRealClipboard([...messages]) : wordsOf(first);
+  const text = second ? buildDragBlueContentForRealClipboard(messages.map(withWords)) : wordsOf(first);
   const whole = !second && isOnlyWords(first) ? undefined : asOne(messages);
   if (!text && !whole) return;
   event.preventDefault();
@@ -59,6 +58,8 @@ export function putOnClipboard(event: ClipboardEvent, messages: readonly PageMes
   if (whole && !isSpoken)
     for (const [type, key] of Object.entries(markOf(whole))) event.clipboardData.setData(type, key);
 }
+
+const withWords = (message: PageMessage): PageMessage => ({ ...message, originalStr: copiedWords(message) });
 
 /** Messages that are copied as words only, because a text box could not send them. */
 const isOnlyWords = (message: PageMessage) => isVoiceMsg(message) || isWithoutContent(message);
@@ -70,13 +71,6 @@ function wordsOf(message: PageMessage): string {
   if (isVoiceMsg(message)) return voiceTextOf(message)?.words ?? "";
   if (isForwardMsg(message)) return message.forwardMessage?.title ?? "";
   return (isLocationMsg(message) ? message.title : addressOf(message)) || (message.originalStr ?? "");
-}
-
-/** Applications write their texts with markup. */
-function spokenWords(message: PageMessage): string {
-  const { originalStr = "", senderType = UserType.kNormal } = message;
-  const words = senderType >= UserType.kApp ? getAtagContent(originalStr) : originalStr;
-  return isGroupNotice(message) ? t("群公告\n{a}", { a: words }) : words;
 }
 
 /** Copies by the browser's own command: only then does it accept our marks. */

@@ -26,9 +26,7 @@ const namesOf = (kinds: Kind[]) => kinds.map((kind) => nameOf.get(kind)).sort();
 test("every known kind of message has its line", async () => {
   const viewer = { user: { userId: "7" as UserId, name: "Ann" }, isEnglishNameFirst: false };
   const lines = await Promise.all(messageKinds.map((kind) => getMessageAbstract(message(kind), viewer)));
-  expect(namesOf(messageKinds.filter((_, at) => lines[at]?.text === "[暂不支持此消息类型]"))).toEqual([
-    "UNSUPPORTED",
-  ]);
+  expect(namesOf(messageKinds.filter((_, at) => lines[at]?.text === "[暂不支持此消息类型]"))).toEqual(["UNSUPPORTED"]);
 });
 
 test("every kind that is sent has a card, apart from what cannot be read", () => {

@@ -1,10 +1,11 @@
 import { request } from "../../../bridge/ipcBridge.ts";
+import { isValidHttpUrl } from "../../../common/urlHelper.ts";
 import { toast } from "../appHelper.ts";
 import { checkOutLinkOauth, openBrowser } from "../browserWindows.ts";
 import { error } from "../log.ts";
 import { pellix } from "../pellix.ts";
 import { t } from "../translator.ts";
-import { replaceAdminIpOrDomain } from "./addresses.ts";
+import { checkOAuth, replaceAdminIpOrDomain } from "./addresses.ts";
 import { destinationOf } from "./destination.ts";
 import { checkUrlHost, LINK_CLASS } from "./rules.ts";
 
@@ -53,6 +54,14 @@ export async function openDocument(url: string): Promise<void> {
 
 async function openInClient(url: string): Promise<void> {
   await openBrowser({ url, checkBrowserRoute: true });
+}
+
+/** Opens a page inside the client, signed in to where it needs that. */
+export async function openSignedIn(url: string): Promise<void> {
+  if (!isValidHttpUrl(url)) return openUrl(url);
+  // Without an answer the page opens as it is, and asks for the sign-in itself.
+  const address = await checkOAuth(url).catch(() => url);
+  await openBrowser({ url: await replaceAdminIpOrDomain(address) }).catch(tellFailure);
 }
 
 /** Opens an address in the system's browser, or in the program that is there for its scheme. */

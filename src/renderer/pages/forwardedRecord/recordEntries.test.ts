@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { PageForwardedMessage, PageMessage } from "../../../bridge/pageMessage.ts";
-import { entriesOf, LEVELS, type RecordEntry, rangeDate, timeText } from "./recordEntries.ts";
+import { entriesOf, LEVELS, onlyYear, type RecordEntry, rangeDate, timeText } from "./recordEntries.ts";
 
 const DAY = 24 * 3600;
 const record = (...messages: PageForwardedMessage[]) => ({ title: "", count: 999, isShareHistory: false, messages });
@@ -35,9 +35,10 @@ test("a record fifty levels deep ends where nobody looks any more", () => {
 test.each<[string, (number | undefined)[], string, string]>([
   ["one day", [DAY, DAY + 60], "01-02 00:00 ", "1970-01-02"],
   ["several days", [DAY, 3 * DAY], "01-02 00:00 ", "1970-01-02 - 1970-01-04 "],
+  ["several years", [DAY, 400 * DAY], "1970-01-02 00:00 ", "1970-01-02 - 1971-02-05 "],
   ["no time, or none that there is", [undefined, 1e20], "unknown", ""],
 ])("times of a record with %s", (_, times, first, range) => {
   const found = entries(...times.map((time) => ({ type: 0, time })));
-  expect(timeText(found[0]!)).toBe(first);
+  expect(timeText(found[0]!, onlyYear(found))).toBe(first);
   expect(rangeDate(found)).toBe(range);
 });

@@ -1,7 +1,6 @@
 import type { PageForwardedMessage, PageForwardedRecord, PageMessage } from "../../../bridge/pageMessage.ts";
 import { transToBigInt } from "../../../common/bigIntTool.ts";
 import { UserType } from "../../../common/codes/user.ts";
-import { isFileMsg, isImageMsg, isLinkMsg, isTextMsg, isVideoMsg, type MessageRule } from "../../lib/message/kinds.ts";
 import { DateFormat } from "../../lib/times.ts";
 
 /** A message inside a record. */
@@ -57,8 +56,20 @@ export const asGiven = (entry: RecordEntry): RecordEntry =>
 const isTime = (seconds: number | undefined): seconds is number =>
   Boolean(seconds) && !Number.isNaN(Number(new Date(seconds! * 1000)));
 
-export const timeText = ({ sendTime }: RecordEntry): string =>
-  sendTime ? `${DateFormat(sendTime * 1000, "MM-dd hh:mm")} ` : "unknown";
+const yearOf = (seconds: number): number => new Date(seconds * 1000).getFullYear();
+
+/** The year stands above the list if all messages are of one: then only those of another need it beside them. */
+export const timeText = ({ sendTime }: RecordEntry, yearAbove?: number): string =>
+  sendTime
+    ? `${DateFormat(sendTime * 1000, yearOf(sendTime) === yearAbove ? "MM-dd hh:mm" : "yyyy-MM-dd hh:mm")} `
+    : "unknown";
+
+/** The year of all messages, if there is only one. `until`: the end, when some are still being loaded. */
+export function onlyYear(entries: readonly RecordEntry[], until?: number): number | undefined {
+  const times = [...entries.map(({ sendTime }) => sendTime), until ?? 0].filter((time) => time > 0);
+  const [first, other] = new Set(times.map(yearOf));
+  return other === undefined ? first : undefined;
+}
 
 /** The day of the messages, or the first and the last day. `until`: the end, when some are still being loaded. */
 export function rangeDate(entries: readonly RecordEntry[], until?: number): string {
@@ -66,18 +77,4 @@ export function rangeDate(entries: readonly RecordEntry[], until?: number): stri
   const dayOf = (time?: number) => (isTime(time) ? DateFormat(time * 1000, "yyyy-MM-dd") : "");
   const [first, last] = [dayOf(times[0]), dayOf(until ?? times.at(-1))];
   return first === last ? first : `${first} - ${last} `;
-}
-
-/** Words for copied messages that are no text. They are not translated, because other programs get them. */
-const IN_COPIES: [rule: MessageRule, words: (entry: RecordEntry) => string | undefined][] = [
-  [isTextMsg, ({ originalStr }) => originalStr],
-  [isLinkMsg, ({ title, url }) => `${title} ${url}`],
-  [isImageMsg, () => "[图片]"],
-  [isVideoMsg, () => "[视频]"],
-  [isFileMsg, () => "[文件]"],
-];
-
-export function withWords(entry: RecordEntry): RecordEntry {
-  const [, words] = IN_COPIES.find(([rule]) => rule(entry)) ?? [];
-  return { ...asGiven(entry), originalStr: words ? words(entry) : "[暂不支持此类型消息]" };
 }

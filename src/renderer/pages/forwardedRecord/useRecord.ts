@@ -17,7 +17,7 @@ import { downloadMsg } from "../../store/fileActions.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { currentViewer } from "../../store/viewer.ts";
-import { entriesOf, type RecordEntry, rangeDate, timeText } from "./recordEntries.ts";
+import { entriesOf, onlyYear, type RecordEntry, rangeDate, timeText } from "./recordEntries.ts";
 
 export interface Row {
   entry: RecordEntry;
@@ -55,6 +55,7 @@ export function useRecord() {
   const lists = shallowRef<ReadonlyMap<string, readonly RecordEntry[]>>(new Map());
   const conversation = shallowRef<ConversationRecord>();
   const date = shallowRef("");
+  let year: number | undefined;
   /** The latest task of each record. Tasks for a closed or replaced record stop. */
   const fillings = new Map<string, symbol>();
   /** Counted up for each record. */
@@ -73,6 +74,7 @@ export function useRecord() {
     conversation.value = conversationId && conversation_cache.getConv(conversationId);
     const first = entriesOf(given);
     date.value = rangeDate(first, forwardMessage?.leftOut?.until);
+    year = onlyYear(first, forwardMessage?.leftOut?.until);
     await fill(TOP, first);
     if (run.value !== own || !forwardMessage?.leftOut) return;
     const whole = await withWholeRecords(given);
@@ -119,7 +121,7 @@ export function useRecord() {
         ...{ isSelf: false, sendUser, sender: sendUser?.userId ?? ("" as RecordEntry["sender"]) },
         senderName: from || senderName || name || "",
         corpanyName: isOfOwnCompany ? "" : corpanyName,
-        sendTimeStr: timeText(entry),
+        sendTimeStr: timeText(entry, year),
       };
     });
   }
