@@ -74,6 +74,10 @@ test("favourites of every kind are found and opened, also when their messages ha
   const { app, page, ids } = await read(ofEveryKind.map(([, written]) => written));
   const window = await openFavourites(app, page);
   await window.getByText("当前没有收藏").waitFor();
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  const past = Date.parse("2023-12-28T10:00:00") / 1000;
+  organisation.commit((change) => change.run`UPDATE messages SET time = ${past} WHERE id = ${ids[0]!}`);
+  organisation.close();
   await inStore(page, "collectMessages", { messageIds: ids });
   await ask(page, "message/deleteMessages", { messageIds: ids });
   await counts(rows(window), ids.length);
@@ -88,6 +92,7 @@ test("favourites of every kind are found and opened, also when their messages ha
   await theWindow(title);
   const own = await pageOf(app, title);
   await own.getByText("割接清单已经核对过").waitFor();
+  await own.getByText("2023-12-28").waitFor();
   await own.getByText(/^收藏于\d{4}年\d{1,2}月\d{1,2}日$/).waitFor();
   await look(own, "text");
   await openFound("草图");

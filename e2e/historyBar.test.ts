@@ -74,6 +74,20 @@ test("the window is wider for as long as the bar is there, whatever happens mean
   await bar(page).waitFor({ state: "detached" });
   await isWide(width);
 
+  // In the narrowest window the button that closes the history is still there.
+  await openChat(page, TOGETHER);
+  await page.keyboard.press("Alt+H");
+  await isWide(width + BAR);
+  await order(page, { width });
+  await isWide(width);
+  const closing = page.getByRole("button", { name: "关闭消息记录" });
+  const [button, history] = [(await closing.boundingBox())!, (await bar(page).boundingBox())!];
+  expect(button.x + button.width).toBeLessThanOrEqual(history.x);
+  await closing.click();
+  await bar(page).waitFor({ state: "detached" });
+  await order(page, { width });
+  await openChat(page, PROJECT);
+
   // The history takes the place of the members. At the edge of the screen the window moves aside.
   await order(page, { x: screenWidth - width });
   const members = (await page.getByRole("complementary", { name: "群成员" }).boundingBox())!.width;

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { ConversationId } from "../../bridge/ids.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { ForwardContent } from "../../bridge/message.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
@@ -25,4 +26,32 @@ test.each([
     isCombinedAsSingleMessage: true,
   });
   expect(data.messages).toMatchObject([{ forwardMessage: { messages: [{ from: expected }] } }]);
+});
+
+test("a record is titled in the language of whoever reads it", async () => {
+  const group = (
+    await lin.ask("conversation/createConversation", {
+      userIds: ["20000001", "20000002", "20000003"] as UserId[],
+      conversationName: "",
+    })
+  ).data.conversationId;
+  const texts = [{ type: "text" as const, content: "好" }];
+  const titleAfterEnglish = async (conversationId: ConversationId) => {
+    const { data } = await lin.ask("message/sendMessage", { conversationId, texts });
+    await lin.ask("profile/setPreferedLanguage", { lang: "en_US" });
+    const sent = await lin.ask("message/forwardMessage", {
+      targetConversationId: conversationId,
+      messageSenderNameDictionary: [{ messageId: data.messageId, senderName: "" }],
+      isCombinedAsSingleMessage: true,
+    });
+    await lin.ask("profile/setPreferedLanguage", { lang: "zh_CN" });
+    const { messages } = (await lin.ask("message/getMessages", { messageIds: [sent.data.messages[0]!.messageId] }))
+      .data;
+    return [sent.data.messages[0], messages[0]].map((message) => (message as ForwardContent).forwardMessage.title);
+  };
+  expect(await titleAfterEnglish(group)).toEqual(["Group chat history", "群聊的聊天记录"]);
+  expect(await titleAfterEnglish("S:20000001_20000002" as ConversationId)).toEqual([
+    "Chat history of 陈志远 and 林晓雨",
+    "陈志远和林晓雨的聊天记录",
+  ]);
 });

@@ -138,7 +138,9 @@ export function send(
   const waits = needsUpload(content) || hasDeliveryAhead(room) || isContainSensitiveWords;
   const id = commitIfAllowed(context, conversationId, (change) => {
     const state = waits ? "sending" : "sent";
-    const added = postChecked(change, { room, sender: me, content, state, ...more, session: session.fingerprint });
+    const { wording } = content;
+    const post = { room, sender: me, content, wording, state, ...more, session: session.fingerprint } as const;
+    const added = postChecked(change, post);
     change.run`DELETE FROM typing WHERE room = ${room} AND person = ${me}`;
     tellRoom(change, room, waits ? { only: [me] } : {});
     return added;

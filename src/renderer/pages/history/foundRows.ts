@@ -2,7 +2,7 @@ import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
 import type { PageMessage, SearchTags } from "../../../bridge/pageMessage.ts";
 import { isGroupConversation, isSingleConversation } from "../../lib/conversation/rules.ts";
-import { t } from "../../lib/translator.ts";
+import { t, tc } from "../../lib/translator.ts";
 import type { Found, HitGroup } from "./useFinding.ts";
 
 /** `id` is unique in the page. */
@@ -50,7 +50,7 @@ export function rowsOf(found: Found, folded: ReadonlySet<ConversationId>): Found
   if (others.size > 0) hitRows.push({ type: "more", id: "more" });
   return [
     ...section("title-people", t("联系人"), conversations.filter(isSingleConversation).map(conversationRow)),
-    ...section("title-groups", t("群聊"), conversations.filter(isGroupConversation).map(conversationRow)),
+    ...section("title-groups", tc("群聊", 2), conversations.filter(isGroupConversation).map(conversationRow)),
     ...section("title-apps", t("应用"), apps.map(conversationRow)),
     ...section("title-hits", t("聊天记录"), hitRows),
   ];
