@@ -138,6 +138,8 @@ interface AwaitedInvitation {
   inviterInfo: UserRecord & { displayName: string };
   users: (UserRecord & { hasInConv: boolean })[];
   newMemberIds: UserId[];
+  /** Somebody invited cannot join this group: all will meet in another one. */
+  needsOutsideGroup: boolean;
   isConfirmed: boolean;
   serverId: string;
   reason: string;

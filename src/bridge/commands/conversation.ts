@@ -178,13 +178,13 @@ export interface GroupCommands {
     data: Conversation;
   };
 
-  /** Answers another id when a new group had to be made for people outside. */
+  /** This and `allowAddMembers` answer another id when people outside are in another group with all members. */
   "conversation/addConversationMembers": { args: Members; data: Conversation };
   "conversation/removeConversationMembers": { args: Members; data: void };
   "conversation/requestAddMemebers": { args: Members & { reason: string }; data: void };
   "conversation/allowAddMembers": {
     args: Conversation & { requestId: UserId; newMemberIds: UserId[]; serverId: string; ticket: string };
-    data: void;
+    data: Conversation;
   };
   "conversation/exitGroupConversation": { args: Conversation; data: void };
   "conversation/dismissGroupConversation": { args: Conversation; data: void };

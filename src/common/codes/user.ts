@@ -16,6 +16,8 @@ export type UserType = ValueOf<typeof UserType>;
 
 /** The company id of all people who use the consumer messenger. */
 export const kMvCorpId = "1234567890123456";
+/** The name of that messenger, in every language. */
+export const MESSENGER_NAME = "Mivora";
 
 export const CorpAuthType = {
   kUNAUTH_COMMON_CORP: 0,

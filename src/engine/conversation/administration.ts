@@ -12,6 +12,7 @@ import { type Post, post } from "../message/posting.ts";
 import { plainName } from "../names.ts";
 import { tipLine } from "./lines.ts";
 import { forbidden, groupOf, objectionTo, type Standing } from "./rights.ts";
+import type { RoomId } from "./rooms.ts";
 import { membersIn, peopleIn, tellRoom } from "./seats.ts";
 
 type AdministrationCommand =
@@ -42,11 +43,9 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
     changeAdministrators(context, conversationId, userIds, false),
 
   "conversation/changeConversationMaster": ({ conversationId, newAdminId }, context) =>
-    changeGroup(context, conversationId, "appoint", (change, { room }, say) => {
+    changeGroup(context, conversationId, "appoint", (change, { room }) => {
       if (!peopleIn(change, room).includes(newAdminId)) throw new Refusal(FAILED, i18n.t("用户不存在"));
-      change.run`UPDATE rooms SET owner = ${newAdminId} WHERE id = ${room}`;
-      change.run`UPDATE seats SET is_admin = 0 WHERE room = ${room} AND person = ${newAdminId}`;
-      say(tipLine(change, [newAdminId]), { sentence: { text: "{name}已成为新的群主", person: newAdminId } });
+      makeOwner(change, room, newAdminId, { sender: context.me, session: context.session.fingerprint });
     }),
 
   "conversation/resortConversationMember": ({ conversationId, userIds }, context) =>
@@ -137,6 +136,14 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
       change.run`UPDATE rooms SET keeps_name = ${Number(isForbid)} WHERE id = ${room}`;
     }),
 };
+
+/** Makes somebody the owner of a group, and says so there. */
+export function makeOwner(change: Change, room: RoomId, person: UserId, from: Pick<Post, "sender" | "session">): void {
+  change.run`UPDATE rooms SET owner = ${person} WHERE id = ${room}`;
+  change.run`UPDATE seats SET is_admin = 0 WHERE room = ${room} AND person = ${person}`;
+  const sentence = { text: "{name}已成为新的群主", person };
+  post(change, { ...from, room, content: tipLine(change, [person]), sentence });
+}
 
 type Say = (content: Post["content"], more?: Pick<Post, "flag" | "sentence">) => void;
 

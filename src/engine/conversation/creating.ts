@@ -227,7 +227,7 @@ function peopleNamed(ids: (UserId | number | undefined)[]): UserId[] {
     .filter((id) => id !== "0");
 }
 
-function groupOfExactly(organisation: Reader, userIds: readonly UserId[]): ConversationId | undefined {
+export function groupOfExactly(organisation: Reader, userIds: readonly UserId[]): ConversationId | undefined {
   const wanted = JSON.stringify(userIds);
   const found = organisation.rows<{ room: ConversationId }>`
     SELECT own.room FROM seats AS own JOIN rooms ON rooms.id = own.room

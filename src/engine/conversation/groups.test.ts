@@ -342,30 +342,40 @@ test("an invitation is counted for managers alone until they have seen it, and s
   expect((await allow([XU, HE])).code).toBe(0);
   expect((await allow([HE])).code).not.toBe(0);
   expect(await read(lin, id)).toMatchObject({ count: 4, inviteMsgCount: 0 });
+  await lin.news();
+  // Whoever has invited them stands in the chat, not whoever has agreed.
+  const said = lin.heard("message/receiveEnd").at(-1)!.messages[0]!;
+  expect(said).toMatchObject({ conversationId: id, sender: CHEN, invitees: XU });
 });
 
-test("an invitation does not let somebody from another company into an internal group", async () => {
-  const conversationId = await createGroup();
+test("an invitation leads somebody from another company and all members into one external group", async () => {
+  const conversationId = await createGroup([CHEN, ZHOU, HE]);
   const outsider = "20000055" as UserId;
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`INSERT INTO outside_contacts VALUES (${outsider}, ${CHEN})`);
   file.close();
-  await chen.ask("conversation/requestAddMemebers", { conversationId, userIds: [outsider], reason: "" });
-  await lin.news();
-  const record = lin.heard("message/receiveEnd").at(-1)!.messages[0]!;
-  if (!("ticket" in record)) throw new Error("No invitation");
-  const { serverId, ticket } = record;
-  const allowed = { conversationId, requestId: CHEN, newMemberIds: [outsider], serverId, ticket };
-  expect((await lin.ask("conversation/allowAddMembers", allowed)).code).toBe(0);
+  const invite = async () => {
+    await chen.ask("conversation/requestAddMemebers", { conversationId, userIds: [outsider], reason: "" });
+    await lin.news();
+    const record = lin.heard("message/receiveEnd").at(-1)!.messages[0]!;
+    if (!("ticket" in record)) throw new Error("No invitation");
+    const { serverId, ticket } = record;
+    const allowed = { conversationId, requestId: CHEN, newMemberIds: [outsider], serverId, ticket };
+    const { data } = await lin.ask("conversation/allowAddMembers", allowed);
+    return { record, joined: data.conversationId };
+  };
+  const { record, joined } = await invite();
+  expect(joined).not.toBe(conversationId);
+  expect((await invite()).joined).toBe(joined);
 
   await lin.news();
   expect(lin.heard("conversation/update").flatMap(({ conversations }) => conversations)).toEqual(
     expect.arrayContaining([
-      expect.objectContaining({ externalType: "outerConv", count: 4 }),
+      expect.objectContaining({ conversationId: joined, externalType: "outerConv", count: 5 }),
       await read(lin, conversationId),
     ]),
   );
-  expect(await read(lin, conversationId)).toMatchObject({ count: 3, inviteMsgCount: 0 });
+  expect(await read(lin, conversationId)).toMatchObject({ count: 4, inviteMsgCount: 0 });
   // The messages in the old group do not change when the invitation is settled.
   const rewritten = lin.heard("conversation/sysMessageUpdate").find(({ messageId }) => messageId === record.messageId);
   expect(rewritten!.flag & MessageFlag.kHasRead).toBe(MessageFlag.kHasRead);
@@ -550,4 +560,76 @@ test("no robot manages a group", async () => {
   expect(await read(chen, conversationId)).toMatchObject({ creatorId: CHEN, count: 2 });
   kind(0);
   file.close();
+});
+
+test("whoever is no longer in a group knows its name, notice and people as they were then, and finds it by that name", async () => {
+  const [HEAD, GUEST] = ["知情范围", "新来的"];
+  const conversationId = await createGroup([CHEN, ZHOU, HE], HEAD);
+  const publish = (content: string) =>
+    lin.ask("conversation/publishConversationNotice", { conversationId, notice: [{ type: "text", content }] });
+  await publish("周三评审");
+  const known = async (client: Client) => {
+    const { name, notice, memberList, creatorId } = await read(client, conversationId);
+    return { name, notice: notice[0]?.content, people: memberList.map(({ userId }) => userId), creatorId };
+  };
+  const found = async (client: Client, keyword: string) => {
+    const search = { searchType: "userAndConversation", keyword, userCount: 0, conversationCount: 9 } as const;
+    const { conversations = [] } = (await client.ask("conversation/searchUserAndConver", search)).data;
+    return conversations.map(({ name, count }) => [name, count]);
+  };
+
+  await lin.ask("conversation/removeConversationMembers", { conversationId, userIds: [ZHOU] });
+  const then = { name: HEAD, notice: "周三评审", people: [LIN, CHEN, HE], creatorId: LIN };
+  expect(await known(zhou)).toEqual(then);
+  await chen.ask("conversation/exitGroupConversation", { conversationId });
+  await lin.ask("conversation/addConversationMembers", { conversationId, userIds: [XU] });
+  await publish("底价");
+  await lin.ask("conversation/updateConversationName", { conversationId, conversationName: GUEST });
+  await lin.ask("conversation/changeConversationMaster", { conversationId, newAdminId: XU });
+
+  expect(await known(zhou)).toEqual(then);
+  expect(await known(chen)).toEqual({ ...then, people: [LIN, HE] });
+  expect(await known(xu)).toEqual({ name: GUEST, notice: "底价", people: [LIN, HE, XU], creatorId: XU });
+  expect([await found(zhou, HEAD), await found(zhou, GUEST)]).toEqual([[[HEAD, 3]], []]);
+  expect([await found(xu, HEAD), await found(xu, GUEST)]).toEqual([[], [[GUEST, 3]]]);
+
+  await lin.ask("conversation/addConversationMembers", { conversationId, userIds: [ZHOU] });
+  expect(await known(zhou)).toEqual({ name: GUEST, notice: "底价", people: [LIN, HE, XU, ZHOU], creatorId: XU });
+});
+
+test("a group without a name keeps its title for everybody when it is dissolved, or when all others leave", async () => {
+  const titleFor = async (client: Client, id: ConversationId) => (await read(client, id)).titleIdList;
+  const dissolved = await createGroup([CHEN, ZHOU], "");
+  await lin.ask("conversation/dismissGroupConversation", { conversationId: dissolved });
+  const left = await createGroup([CHEN, ZHOU], "");
+  for (const client of [chen, zhou]) {
+    await client.ask("conversation/exitGroupConversation", { conversationId: left });
+  }
+  for (const id of [dissolved, left]) expect(await titleFor(lin, id)).toEqual([LIN, CHEN, ZHOU]);
+  expect(await titleFor(chen, dissolved)).toEqual([LIN, CHEN, ZHOU]);
+  expect([await titleFor(chen, left), await titleFor(zhou, left)]).toEqual([
+    [LIN, CHEN, ZHOU],
+    [LIN, ZHOU],
+  ]);
+});
+
+test("a colleague of the owner follows before an administrator of another company, and the chat says so", async () => {
+  const OUTSIDER = "20000055" as UserId;
+  const file = openOrganisation(organisation.file);
+  file.commit((change) => change.run`INSERT OR IGNORE INTO outside_contacts VALUES (${OUTSIDER}, ${CHEN})`);
+  const { conversationId } = (
+    await chen.ask("conversation/createConversation", { userIds: [OUTSIDER, ZHOU, LIN], conversationName: "继任" })
+  ).data;
+  await chen.ask("conversation/addConversationAdmin", { conversationId, userIds: [OUTSIDER] });
+  const setStatus = (status: string) =>
+    file.commit((change) => change.run`UPDATE people SET status = ${status} WHERE id = ${CHEN}`);
+  setStatus("left");
+  await lin.ask("conversation/checkConversationLeaveMember", { conversationId });
+  setStatus("member");
+  file.close();
+
+  expect(await read(lin, conversationId)).toMatchObject({ creatorId: ZHOU, count: 3 });
+  await lin.news();
+  const said = lin.heard("message/receiveEnd").at(-1)!.messages[0]!;
+  expect(said).toMatchObject({ conversationId, controlContent: "周若彤已成为新的群主" });
 });

@@ -10,14 +10,15 @@ import { LONGEST_INVITATION_REASON } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
-import type { Reader, Writer } from "../data/database.ts";
+import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { readable } from "../message/checking.ts";
 import { post } from "../message/posting.ts";
 import { recordsOf } from "../profile/records.ts";
-import { foundGroup, invited, othersIn, outsideOf, refuseUnlessConnected } from "./creating.ts";
+import { makeOwner } from "./administration.ts";
+import { foundGroup, groupOfExactly, invited, othersIn, outsideOf, refuseUnlessConnected } from "./creating.ts";
 import { refuseTooLarge } from "./groupSize.ts";
-import { membersLine } from "./lines.ts";
+import { membersLine, tipLine } from "./lines.ts";
 import { forbidden, groupOf, type Standing, standingIn } from "./rights.ts";
 import { conversationOf, isGroup, type RoomId, roomOf } from "./rooms.ts";
 import { membersIn, seatPeople, tellRoom, unseatPeople } from "./seats.ts";
@@ -85,7 +86,7 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
     });
   },
 
-  "conversation/allowAddMembers": ({ conversationId, newMemberIds, serverId, ticket }, context) => {
+  "conversation/allowAddMembers": ({ conversationId, newMemberIds, serverId, ticket }, context) =>
     context.organisation.commit((change) => {
       const standing = groupOf(context, change, conversationId, "manage");
       const { room } = standing;
@@ -99,16 +100,28 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
       change.announce("messagesRewritten", { ids: settled.map(({ id }) => id) });
       tellRoom(change, room, { only: managersOf(change, room) });
       const added = asked.memberList.filter((userId) => newMemberIds.includes(userId));
-      addPeople(context, change, standing, added, asked.inviter);
-    });
-  },
+      const joined = addPeople(context, change, standing, added, asked.inviter);
+      if (joined !== conversationId) {
+        const sentence = { text: "外部联系人不能加入本群。你邀请的人和全体群成员在一个外部群中" };
+        post(change, {
+          room,
+          sender: context.me,
+          reader: asked.inviter,
+          content: tipLine(change),
+          sentence,
+          session: "",
+        });
+        tellRoom(change, room, { only: [asked.inviter] });
+      }
+      return { conversationId: joined };
+    }),
 
   "conversation/exitGroupConversation": ({ conversationId }, context) => {
     const { organisation, me } = context;
     organisation.commit((change) => {
       const { room, role } = groupOf(context, change, conversationId, "leave");
+      if (role === "owner") passOn(change, room, [me]);
       unseatPeople(change, room, [me], { bySelf: true });
-      if (role === "owner") passOn(change, room);
       tellRoom(change, room, { former: [me] });
     });
   },
@@ -156,9 +169,10 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
     return Object.fromEntries(users.filter(({ emailAddr }) => emailAddr).map((user) => [user.userId, user.emailAddr]));
   },
 
+  // Names for signing in are told to colleagues only.
   "conversation/getConversationMembersAccount": ({ userIds }, { organisation, me }) => ({
     userStr: recordsOf(organisation, me, userIds)
-      .map(({ account }) => account)
+      .map(({ account, isExternal }) => (isExternal ? "" : account))
       .filter(Boolean)
       .join(";"),
   }),
@@ -180,9 +194,12 @@ function addPeople(
   );
   const comeFrom = outsideOf(change, me, added);
   refuseUnlessConnected(context, comeFrom);
-  // People of other companies cannot join an internal group: a new one is made with all members.
+  // People of other companies cannot join an internal group: all members meet them in another one.
   if (outside === "none" && comeFrom !== "none") {
-    return foundGroup(context, change, [...present.filter((userId) => userId !== me), ...added]);
+    const others = [...present.filter((userId) => userId !== me), ...added];
+    // It may be there from an earlier invitation.
+    const known = inviter === me ? undefined : groupOfExactly(change, [me, ...others]);
+    return known ?? foundGroup(context, change, others);
   }
   if (added.length > 0) {
     const future = comeFrom === "mvConv" ? comeFrom : outside;
@@ -190,7 +207,7 @@ function addPeople(
     if (comeFrom === "mvConv") change.run`UPDATE rooms SET outside = 'mvConv' WHERE id = ${room}`;
     seatPeople(change, room, added);
     const content = membersLine(change, ContentType.kAddRoomMember, added, { isShareHistoryMsg: true });
-    post(change, { room, sender: me, content, session: session.fingerprint });
+    post(change, { room, sender: inviter, content, session: inviter === me ? session.fingerprint : undefined });
     tellRoom(change, room);
   }
   return conversationOf(room);
@@ -220,14 +237,17 @@ function managersOf(organisation: Reader, room: RoomId): UserId[] {
   return managers.map(({ person }) => person);
 }
 
-/** Makes somebody else the owner: the first administrator, or else the first member. */
-function passOn(change: Writer, room: RoomId): void {
-  const heir = change.row<{ person: UserId }>`
-    SELECT person FROM seats JOIN people ON people.id = person
-    WHERE room = ${room} AND is_member ORDER BY type >= ${UserType.kApp}, is_admin DESC, place LIMIT 1`;
-  if (!heir) return;
-  change.run`UPDATE rooms SET owner = ${heir.person} WHERE id = ${room}`;
-  change.run`UPDATE seats SET is_admin = 0 WHERE room = ${room} AND person = ${heir.person}`;
+/**
+ * Makes somebody else the owner before these people leave: a colleague of the present owner, if there is one. The first
+ * administrator comes before the first member.
+ */
+function passOn(change: Change, room: RoomId, leaving: readonly UserId[]): void {
+  const heir = change.row<{ person: UserId; former: UserId }>`
+    SELECT person, owner AS former FROM seats JOIN people ON people.id = person JOIN rooms ON rooms.id = room
+    WHERE room = ${room} AND is_member AND person NOT IN (SELECT value FROM json_each(${JSON.stringify(leaving)}))
+    ORDER BY type >= ${UserType.kApp}, company <> (SELECT company FROM people AS owners WHERE owners.id = owner),
+      is_admin DESC, place LIMIT 1`;
+  if (heir) makeOwner(change, room, heir.person, { sender: heir.former, session: undefined });
 }
 
 function dropDeleted({ organisation, me }: Context, conversationId: ConversationId): void {
@@ -238,16 +258,12 @@ function dropDeleted({ organisation, me }: Context, conversationId: Conversation
       SELECT person FROM seats JOIN people ON people.id = person
       WHERE room = ${room} AND is_member AND status = 'left'`;
     if (gone.length === 0 || !isGroup(room)) return;
-    unseatPeople(
-      change,
-      room,
-      gone.map(({ person }) => person),
-    );
-    if (
-      change.row`SELECT 1 FROM rooms JOIN seats ON room = rooms.id AND person = owner WHERE rooms.id = ${room} AND NOT is_member`
-    ) {
-      passOn(change, room);
-    }
+    const leaving = gone.map(({ person }) => person);
+    const isOwned = change.row`
+      SELECT 1 FROM rooms JOIN seats ON room = rooms.id AND person = owner WHERE rooms.id = ${room} AND is_member
+        AND person NOT IN (SELECT value FROM json_each(${JSON.stringify(leaving)}))`;
+    if (!isOwned) passOn(change, room, leaving);
+    unseatPeople(change, room, leaving);
     tellRoom(change, room);
   });
 }

@@ -98,7 +98,7 @@ function roomsWith(context: Context, type: PlaceType, word: string): RoomId[] {
   const { organisation, me } = context;
   const people = JSON.stringify(findPeople(context, word, EVERYBODY));
   return organisation.rows<{ room: RoomId }>`
-    SELECT own.room FROM seats AS own JOIN rooms ON rooms.id = own.room
+    SELECT own.room FROM seats AS own JOIN visible_rooms AS rooms ON rooms.viewer = own.person AND rooms.id = own.room
     LEFT JOIN apps ON own.room GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
     WHERE own.person = ${me} AND (own.is_member OR own.removed_at IS NULL OR EXISTS
         (SELECT 1 FROM findable_messages WHERE viewer = ${me} AND findable_messages.room = own.room))
@@ -106,8 +106,11 @@ function roomsWith(context: Context, type: PlaceType, word: string): RoomId[] {
         WHEN 'participant' THEN own.room GLOB '[SRE]:*' ELSE own.room GLOB '[RE]:*' END
       AND (${type} <> 'participant' AND instr(caseless(coalesce(apps.name, rooms.name)), caseless(${word}))
         OR (${type} <> 'groupConversation' OR rooms.name = '')
-          AND EXISTS (SELECT 1 FROM seats AS other WHERE other.room = own.room AND other.person <> ${me}
-            AND (other.is_member OR ${type} = 'participant') AND +other.person IN (SELECT value FROM json_each(${people}))))`.map(
+          AND (EXISTS (SELECT 1 FROM visible_members AS other WHERE other.viewer = ${me} AND other.room = own.room
+              AND other.person <> ${me} AND +other.person IN (SELECT value FROM json_each(${people})))
+            OR ${type} = 'participant' AND EXISTS (SELECT 1 FROM seats AS former WHERE former.room = own.room
+              AND former.after < own.until AND former.person <> ${me}
+              AND +former.person IN (SELECT value FROM json_each(${people})))))`.map(
     ({ room }) => room,
   );
 }

@@ -61,11 +61,11 @@ interface Seat {
  * left out.
  */
 export function recordsOfRooms(organisation: Reader, viewer: UserId, rooms: readonly RoomId[]): ConversationRecord[] {
-  const members = membersOf(organisation, rooms);
+  const members = membersOf(organisation, viewer, rooms);
   const seats = seatsOf(organisation, viewer, rooms);
   return seats.map((seat) => {
     const folder = conversationOf(seat.room);
-    const record = recordOf(seat, members.get(seat.room) ?? []);
+    const record = recordOf(seat, { viewer, people: members.get(seat.room) ?? [], organisation });
     return isFolder(folder) ? { ...record, ...folderFields(organisation, viewer, folder, seat) } : record;
   });
 }
@@ -151,7 +151,7 @@ function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[])
       apps.icon AS iconUrl, apps.home_url AS homeUrl
     FROM json_each(${JSON.stringify(rooms)}) AS wanted
     CROSS JOIN seats ON seats.person = ${viewer} AND seats.room = wanted.value
-    JOIN rooms ON rooms.id = seats.room
+    JOIN visible_rooms AS rooms ON rooms.viewer = seats.person AND rooms.id = seats.room
     LEFT JOIN apps ON rooms.id GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
     LEFT JOIN messages AS last ON last.number = (
       SELECT number FROM messages AS newest
@@ -168,12 +168,12 @@ type Member = Omit<ConversationMember, "isAdmin" | "isUserDeleted"> & {
   isUserDeleted: number;
 };
 
-function membersOf(organisation: Reader, rooms: readonly RoomId[]): Map<RoomId, ConversationMember[]> {
+function membersOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[]): Map<RoomId, ConversationMember[]> {
   const members = organisation.rows<Member>`
-    SELECT seats.room, person AS userId, nick_name AS nickName, is_admin AS isAdmin, gag AS gagType,
+    SELECT room, person AS userId, nick_name AS nickName, is_admin AS isAdmin, gag AS gagType,
       people.type AS userType, people.status = 'left' AS isUserDeleted
     FROM json_each(${JSON.stringify(rooms)}) AS wanted
-    CROSS JOIN seats INDEXED BY members_of_room ON seats.room = wanted.value AND is_member
+    CROSS JOIN visible_members AS members ON members.viewer = ${viewer} AND members.room = wanted.value
     CROSS JOIN people ON people.id = person
     ORDER BY wanted.key, place`;
   const byRoom = new Map<RoomId, ConversationMember[]>();
@@ -211,17 +211,25 @@ function callsIn({ mentions, receipts, missedCalls }: Pick<Seat, "mentions" | "r
   };
 }
 
-function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRecord {
+interface Surroundings {
+  organisation: Reader;
+  viewer: UserId;
+  /** With the viewer, even if they have left. */
+  people: ConversationMember[];
+}
+
+function recordOf(seat: Seat, { organisation, viewer, people }: Surroundings): ConversationRecord {
   const [unreadCount, firstUnreadId] = unreadIn(seat);
   const [missedCount, firstMissedId] = missedIn(seat);
   const { mentions, receipts } = callsIn(seat);
   const conversationId = conversationOf(seat.room);
   const isDefaultName = isGroup(seat.room) && seat.name === "";
+  const memberList = seat.isMember ? people : people.filter(({ userId }) => userId !== viewer);
   return {
     conversationId,
     name: seat.name,
     isDefaultName,
-    titleIdList: isDefaultName ? memberList.slice(0, NAMES_IN_A_TITLE).map(({ userId }) => userId) : [],
+    titleIdList: isDefaultName ? peopleInTitle(organisation, seat.room, people) : [],
     status: statusOf(seat),
     memberList,
     count: memberList.length,
@@ -261,6 +269,16 @@ function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRec
       homeUrl: seat.homeUrl,
     }),
   };
+}
+
+/** Whoever is the only one left in a group knows it by those who were there last. */
+function peopleInTitle(organisation: Reader, room: RoomId, people: readonly ConversationMember[]): UserId[] {
+  if (people.length > 1) return people.slice(0, NAMES_IN_A_TITLE).map(({ userId }) => userId);
+  const last = organisation.rows<{ person: UserId }>`
+    SELECT person FROM seats WHERE room = ${room}
+      AND until >= (SELECT max(until) FROM seats WHERE room = ${room} AND NOT is_member)
+    ORDER BY place LIMIT ${NAMES_IN_A_TITLE}`;
+  return last.map(({ person }) => person);
 }
 
 export function flagOf({ room, flag, outside, isSaved }: Pick<Seat, "room" | "flag" | "outside" | "isSaved">): number {

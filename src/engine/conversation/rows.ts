@@ -2,7 +2,7 @@ import type { ConversationInRow, MemberInRow } from "../../bridge/conversation.t
 import type { UserId } from "../../bridge/ids.ts";
 import { UserType } from "../../common/codes/user.ts";
 import type { Reader } from "../data/database.ts";
-import { flagOf, NAMES_IN_A_TITLE } from "./records.ts";
+import { flagOf, NAMES_IN_A_TITLE, recordsOfRooms } from "./records.ts";
 import { conversationOf, isGroup, type RoomId } from "./rooms.ts";
 
 interface Row {
@@ -24,7 +24,7 @@ interface Row {
  * members.
  */
 export function rowsOfRooms(organisation: Reader, viewer: UserId, rooms: readonly RoomId[]): ConversationInRow[] {
-  return organisation.rows<Row>`
+  const rows = organisation.rows<Row>`
     WITH programs AS MATERIALIZED (SELECT id FROM people WHERE type >= ${UserType.kApp})
     SELECT own.room, coalesce(apps.name, rooms.name) AS name, owner, rooms.flag, outside, own.is_member AS isMember,
       own.is_saved AS isSaved, apps.icon,
@@ -43,7 +43,16 @@ export function rowsOfRooms(organisation: Reader, viewer: UserId, rooms: readonl
     CROSS JOIN seats AS own ON own.person = ${viewer} AND own.room = wanted.value
     JOIN rooms ON rooms.id = own.room
     LEFT JOIN apps ON rooms.id GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
-    ORDER BY wanted.key`.map(shown);
+    ORDER BY wanted.key`;
+  // Of a group that is over for the viewer the record knows who was there. There are few, and those are rarely large.
+  const over = rows.filter(({ room, isMember, count }) => isGroup(room) && (!isMember || count <= 1));
+  const records = recordsOfRooms(
+    organisation,
+    viewer,
+    over.map(({ room }) => room),
+  );
+  const known = new Map(records.map((record) => [record.conversationId, record]));
+  return rows.map((row) => known.get(conversationOf(row.room)) ?? shown(row));
 }
 
 function shown(row: Row): ConversationInRow {

@@ -136,7 +136,8 @@ async function roomsCalled(
   const wanted = caseless(keyword?.trim() ?? "");
   if (!wanted) return [];
   const rooms = organisation.rows<{ room: RoomId; name: string }>`
-    SELECT room, coalesce(apps.name, rooms.name) AS name FROM seats JOIN rooms ON rooms.id = room
+    SELECT room, coalesce(apps.name, rooms.name) AS name
+    FROM seats JOIN visible_rooms AS rooms ON rooms.viewer = person AND rooms.id = room
     LEFT JOIN apps ON room GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
     WHERE seats.person = ${me} AND (is_member OR removed_at IS NULL OR EXISTS
         (SELECT 1 FROM findable_messages WHERE viewer = ${me} AND findable_messages.room = seats.room))

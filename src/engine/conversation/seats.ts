@@ -34,10 +34,11 @@ function noteAbsence(change: Writer, room: RoomId, userIds: readonly UserId[], n
       AND person IN (SELECT value FROM json_each(${JSON.stringify(userIds)}))`;
 }
 
-/** Removes people from a conversation. They keep its messages up to now. */
+/** Removes people from a conversation. They keep its messages up to now, and know it as it is now. */
 export function unseatPeople(change: Writer, room: RoomId, userIds: readonly UserId[], { bySelf = false } = {}): void {
   change.run`
-    UPDATE seats SET is_member = 0, is_admin = 0, left_by_self = ${Number(bySelf)}, until = ${newestNumber(change)}
+    UPDATE seats SET is_member = 0, is_admin = 0, left_by_self = ${Number(bySelf)}, until = ${newestNumber(change)},
+      left_after_event = coalesce((SELECT seq FROM sqlite_sequence WHERE name = 'events'), 0)
     WHERE room = ${room} AND is_member AND person IN (SELECT value FROM json_each(${JSON.stringify(userIds)}))`;
 }
 

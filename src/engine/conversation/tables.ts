@@ -135,3 +135,56 @@ export const absenceTable = `
     SELECT person, message FROM marks WHERE is_deleted
     UNION ALL
     SELECT person, number FROM messages JOIN absences ON absences.room = messages.room AND number > after AND number <= until;`;
+
+/** A room's value for somebody who has left: the one of that moment, even if it was changed since. */
+const valueFor = (column: string) => `
+    CASE WHEN is_member THEN rooms.${column} ELSE coalesce(
+      (SELECT former_rooms.${column} FROM former_rooms
+        WHERE former_rooms.room = rooms.id AND former_rooms.until >= seats.until
+        ORDER BY former_rooms.until LIMIT 1),
+      rooms.${column}) END AS ${column}`;
+
+/**
+ * What each person may know of a conversation. Members know how it is now. Whoever has left knows it as it was then.
+ * Whatever shows somebody the name, the notice or the people of a group reads them here.
+ */
+export const visibleRoomViews = `
+  /** The newest event at that time. Several people may leave between two messages. */
+  ALTER TABLE seats ADD COLUMN left_after_event INTEGER NOT NULL DEFAULT 0;
+  CREATE INDEX seats_of_room ON seats (room, place);
+
+  /** How a group was before each change, and the newest message of that moment. */
+  CREATE TABLE former_rooms (
+    room TEXT NOT NULL REFERENCES rooms,
+    until INTEGER NOT NULL,
+    name TEXT NOT NULL,
+    owner TEXT NOT NULL,
+    notice TEXT NOT NULL,
+    notice_time INTEGER NOT NULL,
+    notice_author TEXT NOT NULL,
+    PRIMARY KEY (room, until)
+  ) STRICT, WITHOUT ROWID;
+  /** A trigger, so that changes by older clients are noted too. */
+  CREATE TRIGGER room_changed AFTER UPDATE OF name, owner, notice ON rooms
+    WHEN old.id GLOB '[RE]:*' AND (old.name, old.owner, old.notice) <> (new.name, new.owner, new.notice)
+  BEGIN
+    INSERT OR IGNORE INTO former_rooms (room, until, name, owner, notice, notice_time, notice_author)
+    VALUES (old.id, (SELECT coalesce(max(number), 0) FROM messages),
+      old.name, old.owner, old.notice, old.notice_time, old.notice_author);
+  END;
+
+  CREATE VIEW visible_rooms AS
+    SELECT person AS viewer, rooms.id, flag, has_order, outside, is_hidden_app, keeps_name,
+      ${["name", "owner", "notice", "notice_time", "notice_author"].map(valueFor).join(",")}
+    FROM seats JOIN rooms ON rooms.id = seats.room;
+
+  /** Whoever has left is among the people of that moment. */
+  CREATE VIEW visible_members AS
+    SELECT own.person AS viewer, own.room, other.person, other.place, other.nick_name, other.is_admin, other.gag
+    FROM seats AS own CROSS JOIN seats AS other INDEXED BY seats_of_room ON other.room = own.room
+    WHERE CASE WHEN own.is_member THEN other.is_member ELSE
+      other.after < own.until
+        AND (other.is_member OR (other.until, other.left_after_event) >= (own.until, own.left_after_event))
+        AND NOT EXISTS (SELECT 1 FROM absences WHERE absences.person = other.person AND absences.room = own.room
+          AND absences.after < own.until AND absences.until >= own.until)
+      END;`;

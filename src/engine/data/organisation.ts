@@ -2,7 +2,13 @@ import { documentTables } from "../calls/documents/tables.ts";
 import { callTables } from "../calls/tables.ts";
 import { missedTables } from "../conversation/missed.ts";
 import { addConversations } from "../conversation/sample.ts";
-import { absenceColumn, absenceTable, clientIdColumn, conversationTables } from "../conversation/tables.ts";
+import {
+  absenceColumn,
+  absenceTable,
+  clientIdColumn,
+  conversationTables,
+  visibleRoomViews,
+} from "../conversation/tables.ts";
 import { addSampleDrive } from "../drive/sample.ts";
 import { driveTables, unsavedTextTable } from "../drive/tables.ts";
 import type { Events } from "../events.ts";
@@ -113,6 +119,7 @@ export const versions = [
   missedTables,
   addSitesSecret,
   providerGuessColumns,
+  visibleRoomViews,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -165,7 +165,8 @@ function keep({ organisation, me }: Context, messages: readonly MessageRecord[])
   organisation.commit((change) => {
     for (const message of messages.toReversed()) {
       const room = roomOf(message.conversationId, me);
-      const { name } = change.row<{ name: string }>`SELECT name FROM rooms WHERE id = ${room}` ?? { name: "" };
+      const { name } = change.row<{ name: string }>`
+        SELECT name FROM visible_rooms WHERE viewer = ${me} AND id = ${room}` ?? { name: "" };
       const words = [name, message.senderName, allWordsOf(change, room, message)].join("\n");
       const [type, time] = [typeOf(message), organisationTime(change)];
       // Several pages of one message can be favourites, so their address counts too.

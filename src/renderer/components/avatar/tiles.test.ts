@@ -27,6 +27,7 @@ test.each([
     shown("R:1", [person("1"), person("2", { userType: 7 }), person("3", { isUserDeleted: true })]),
     "1",
   ],
+  ["whoever was there, once one is alone in a group", shown("R:1", [person("1")], { titleIdList: ["1", "2"] }), "1 2"],
   ["a group without anybody", shown("R:1", []), "static/image/contact/icon_avatar_group_normal.svg"],
   ["an application by its own icon", shown("O:1", [], { iconUrl: "own" }), "own"],
   ["or by that of the workbench", shown("O:1", []), "icon of the workbench"],

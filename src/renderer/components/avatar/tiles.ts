@@ -16,7 +16,7 @@ const MEETING = "static/image/voip/icon_conv_meeting.svg";
 
 /** The parts of a conversation's picture: its people, or the sign of an application. */
 export function avatarTiles(conversation: ConversationInRow, me: UserId | undefined, appIcon?: string): Tile[] {
-  const { memberList = [], iconUrl, appInfo } = conversation;
+  const { memberList = [], titleIdList = [], iconUrl, appInfo } = conversation;
   const people = memberList.filter(({ userType }) => userType < UserType.kApp);
   switch (conversationKind(conversation)) {
     case ConversationType.Single: {
@@ -25,6 +25,8 @@ export function avatarTiles(conversation: ConversationInRow, me: UserId | undefi
       return orPicture(tilesOf(people.filter(({ userId }) => isAlone || userId !== me)), NOBODY);
     }
     case ConversationType.Group:
+      // Whoever is the only one left knows a group without a name by those who were there.
+      if (memberList.length <= 1 && titleIdList.length > 1) return tilesOf(titleIdList.map((userId) => ({ userId })));
       return orPicture(tilesOf(people.filter(({ isUserDeleted }) => !isUserDeleted)), GROUP);
     case ConversationType.AppFolder:
       return [{ picture: APPLICATION }];
@@ -34,7 +36,7 @@ export function avatarTiles(conversation: ConversationInRow, me: UserId | undefi
   return [{ picture: getAppAvatarSync(conversation) ?? APPLICATION, iconUrl: iconUrl || appInfo?.iconUrl || appIcon }];
 }
 
-const tilesOf = (members: readonly MemberInRow[]): Tile[] =>
+const tilesOf = (members: readonly Pick<MemberInRow, "userId">[]): Tile[] =>
   members.slice(0, MOST_TILES).map(({ userId }) => ({ userId }));
 
 const orPicture = (tiles: Tile[], picture: string): Tile[] => (tiles.length > 0 ? tiles : [{ picture }]);

@@ -7,7 +7,7 @@ import {
   getConvName,
   getUserIdFromSingleConv,
 } from "../../lib/conversation/conversationNames.ts";
-import { isDismissGroupConversation, isExternalConv, isMvNotiConv } from "../../lib/conversation/rules.ts";
+import { isExternalConv, isMvNotiConv } from "../../lib/conversation/rules.ts";
 import { nameInConversation } from "../../lib/conversation/userNames.ts";
 import { t } from "../../lib/translator.ts";
 import { useWorkbench } from "../../store/modules/Workbench.ts";
@@ -29,7 +29,7 @@ export function useTitle(conversation: () => ConversationInRow | undefined) {
   /** Only for groups without a name, which are called by their members. */
   const people = computed(() => {
     const { isDefaultName = false, titleIdList = [] } = conversation() ?? {};
-    return isDefaultName && !isDismissGroupConversation(conversation()) ? titleIdList : [];
+    return isDefaultName ? titleIdList : [];
   });
   const personOf = usePeople(() => (peer.value ? [peer.value] : people.value));
   const nameOf = (id: UserId, plain = false) => nameInConversation(personOf(id), viewer.value, conversation(), plain);

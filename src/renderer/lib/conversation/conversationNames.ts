@@ -6,14 +6,7 @@ import { customizationConfig } from "../../../common/customizationConfig.ts";
 import { Event } from "../event.ts";
 import { i18n, t } from "../translator.ts";
 import { userPool } from "../userPool.ts";
-import {
-  conversationKind,
-  getAppIdFromAppConv,
-  isDismissGroupConversation,
-  isExternalConv,
-  isMvNotiConv,
-  isSingleConversation,
-} from "./rules.ts";
+import { conversationKind, getAppIdFromAppConv, isExternalConv, isMvNotiConv, isSingleConversation } from "./rules.ts";
 import { nameInConversation, userDisplayName, type Viewer } from "./userNames.ts";
 
 /** Finds an application of the workbench. */
@@ -94,7 +87,7 @@ export async function getConvDisplayName(
 /** The names of members, for a group without a name. */
 async function namesOfPeople(conversation: ConversationRecord, viewer: Viewer): Promise<string> {
   const { isDefaultName, titleIdList } = conversation;
-  if (!isDefaultName || isDismissGroupConversation(conversation)) return "";
+  if (!isDefaultName) return "";
   const people = await userPool.getsByUserIdArr(titleIdList, { arraytype: true, needAvatar: false });
   return people.map((user) => nameInConversation(user, viewer, conversation, true)).join(t("、"));
 }

@@ -55,6 +55,6 @@ test("colleagues other than the owner can follow", async () => {
     { userId: "4", userType: 7 },
   ];
   vi.mocked(request).mockResolvedValue({ code: 0, data: { users } } as never);
-  const successors = await findSuccessors(group, { isEnglishNameFirst: false });
+  const successors = await findSuccessors(group, { isEnglishNameFirst: false }, ask);
   expect(successors).toMatchObject([{ id: "2", name: "Bob", isAdmin: true }]);
 });

@@ -40,22 +40,31 @@ export async function mayLeave(conversation: ConversationRecord, ask: Ask): Prom
 }
 
 /** Whether the person has left. */
-export async function leaveGroup(conversation: ConversationRecord, groupName: string, ask: Ask): Promise<boolean> {
+export async function leaveGroup(
+  conversation: ConversationRecord,
+  groupName: string,
+  ask: Ask,
+  consequence = t("退出后不会通知群聊中其他成员，且不会再接收此群聊消息"),
+): Promise<boolean> {
   if (!(await mayLeave(conversation, ask))) return false;
-  const consequence = t("退出后不会通知群聊中其他成员，且不会再接收此群聊消息");
   if (!(await agrees(ask, `${t("确定退出“{a}”？", { a: groupName })}\n${consequence}`, t("退出")))) return false;
   const { conversationId } = conversation;
   return isDone(await requestInTime("conversation/exitGroupConversation", { conversationId }), ask);
 }
 
-/** Colleagues in the group, as the engine lists them. */
+/** For an owner without colleagues in the group: the engine chooses among the others. */
+export const leaveToOutsiders = (conversation: ConversationRecord, groupName: string, ask: Ask): Promise<boolean> =>
+  leaveGroup(conversation, groupName, ask, t("群里没有你的同事，你退出后会由外部成员担任群主"));
+
+/** Colleagues in the group, as the engine lists them. Nothing when they cannot be read, which the person is told. */
 export async function findSuccessors(
   { conversationId, creatorId, memberList }: ConversationRecord,
   order: NameOrder,
-): Promise<Successor[]> {
-  const { code, data } = await requestInTime("profile/getGroupMembersDisplayInfo", { conversationId });
-  const members = code === 0 ? data.users : [];
-  const choices = members.filter(
+  ask: Ask,
+): Promise<Successor[] | undefined> {
+  const answer = await requestInTime("profile/getGroupMembersDisplayInfo", { conversationId });
+  if (!(await isDone(answer, ask))) return undefined;
+  const choices = answer.data.users.filter(
     ({ userId, corpany, userType = UserType.kNormal }) =>
       userId && userId !== creatorId && !corpany && userType < UserType.kApp,
   );

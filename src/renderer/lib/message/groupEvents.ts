@@ -4,7 +4,7 @@ import type { MemberCompany } from "../../../bridge/message.ts";
 import type { GroupEvent } from "../../../bridge/pageMessage.ts";
 import { ConversationInviteType } from "../../../common/codes/conversation.ts";
 import { ContentType } from "../../../common/codes/message.ts";
-import { kMvCorpId } from "../../../common/codes/user.ts";
+import { kMvCorpId, MESSENGER_NAME } from "../../../common/codes/user.ts";
 import { isMaster } from "../conversation/rights.ts";
 import { isDepartmentGroupConversation, isExternalConv } from "../conversation/rules.ts";
 import type { Viewer } from "../conversation/userNames.ts";
@@ -121,7 +121,7 @@ function nameOf(userId: UserId, viewer: Viewer): SentencePart {
 
 function withCompany({ userId, corpanyId, corpanyName }: Person, viewer: Viewer): SentencePart[] {
   const name = nameOf(userId, viewer);
-  const company = corpanyId === kMvCorpId ? "Mivora" : corpanyName;
+  const company = corpanyId === kMvCorpId ? MESSENGER_NAME : corpanyName;
   const isColleague = typeof name === "string" || !corpanyId || corpanyId === viewer.user.corpanyId;
   return isColleague || !company ? [name] : sentence("来自{a}的{b}", { a: [company], b: [name] });
 }

@@ -1,6 +1,7 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
+import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { nickNameInConv, userDisplayName } from "../../../lib/conversation/userNames.ts";
 import { isInviterInConversation } from "../../../lib/message/rights.ts";
 import { isMemberInviteConfirmed } from "../../../lib/message/state.ts";
@@ -22,6 +23,10 @@ export async function openInvitation(shown: PageMessage, conversation: Conversat
   ]);
   const { conversationId, name: groupName, memberList } = conversation;
   const isMember = (id: string) => memberList.some(({ userId }) => userId === id);
+  const users = newMemberIds.flatMap((id) => {
+    const user = found[id];
+    return user ? { ...user, hasInConv: isMember(id) } : [];
+  });
   const inviter = found[fromId] ?? ({ userId: fromId, name: "" } as UserRecord);
   await windowManager.showInviteConfirmWin({
     message: shown,
@@ -31,10 +36,9 @@ export async function openInvitation(shown: PageMessage, conversation: Conversat
         ...inviter,
         displayName: userDisplayName(inviter, currentViewer(), nickNameInConv(conversation, fromId)),
       },
-      users: newMemberIds.flatMap((id) => {
-        const user = found[id];
-        return user ? { ...user, hasInConv: isMember(id) } : [];
-      }),
+      users,
+      needsOutsideGroup:
+        !isExternalConv(conversation) && users.some(({ isExternal, hasInConv }) => isExternal && !hasInConv),
       isConfirmed: isMemberInviteConfirmed(message) || isInviterInConversation(shown, memberList),
       serverId: shown.serverId,
       ticket: shown.ticket ?? "",

@@ -12,12 +12,7 @@ import {
   ipcMarkUnReadByConversationId,
 } from "../../../lib/conversation/requests.ts";
 import { isMaster, standingOf } from "../../../lib/conversation/rights.ts";
-import {
-  conversationKind,
-  isDismissGroupConversation,
-  isExternalConv,
-  isGroupConversation,
-} from "../../../lib/conversation/rules.ts";
+import { conversationKind, hasFlag, isExternalConv, isGroupConversation } from "../../../lib/conversation/rules.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
@@ -49,7 +44,7 @@ export async function rowMenu(conversation: ConversationRecord, helpers: Leaving
   const userId = useUser().currUserInfo.userId!;
   const kind = conversationKind(conversation);
   const isGroup = isGroupConversation(conversation);
-  const isGone = isDismissGroupConversation(conversation);
+  const isGone = isOver(conversation);
   const isMember = store.isMyBelongConv(conversation);
   const canMute = isGroup ? isMember : kind === ConversationType.Single || kind === ConversationType.App;
   const canBeUnread =
@@ -98,9 +93,13 @@ export async function rowMenu(conversation: ConversationRecord, helpers: Leaving
     .flatMap((items, at): Item[] => (at > 0 ? [{ type: "separator" }, ...items] : items));
 }
 
+/** Its owner can manage and dissolve a group also when all others have left. */
+const isOver = (conversation: ConversationRecord): boolean =>
+  hasFlag(conversation, "fMaskDismiss") || useMessage().isConvTotalDismissedByMemberList(conversation);
+
 /** Entries that open a window about the group. */
 async function groupItems(conversation: ConversationRecord, userId: UserId): Promise<(Item | false)[]> {
-  const isGone = isDismissGroupConversation(conversation);
+  const isGone = isOver(conversation);
   const isOutside = isExternalConv(conversation);
   const standing = isGone ? undefined : standingOf(conversation, userId);
   const isManageable = !isOutside || Boolean(await getSwitch(FeatureSwitchKey.externalGroupManagement));

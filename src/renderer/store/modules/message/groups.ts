@@ -89,6 +89,14 @@ export function groupActions(
     return conversationId;
   }
 
+  /** Answers the group in which the invited people are now. */
+  async function confirmInvitation(asked: ArgsOf<"conversation/allowAddMembers">): Promise<ConversationId | null> {
+    const answer = await authorised(() => requestInTime("conversation/allowAddMembers", asked));
+    if (answer && isDone(answer)) return answer.data.conversationId;
+    if (answer) explain(answer, t("操作失败"), t("知道了"));
+    return null;
+  }
+
   async function show(conversation: ConversationRecord, isSetCurrent = true): Promise<void> {
     SET_CURRENT_LEVEL(["chat", isExternalConv(conversation) ? 1 : 0]);
     if (isSetCurrent) await setCurrConversation(conversation.conversationId);
@@ -134,6 +142,7 @@ export function groupActions(
     showConversation: show,
     moveUp,
     addConversationMembers,
+    confirmInvitation,
     exitGroupConversation,
     updateConversationName,
     removeConversation,
@@ -183,7 +192,7 @@ async function authorised<Answer extends NativeResult>(ask: () => Promise<Answer
 }
 
 /** Shows why something was refused. One refusal leads to an authorisation instead. */
-function explain(answer: NativeResult, fallback: string): void {
+function explain(answer: NativeResult, fallback: string, button = t("确定")): void {
   const { $dialog } = appHelper.getContext();
   if (answer.code === SERVER_ERROR.QZErrQZMVOutRoomNotRealName) {
     const question = {
@@ -196,6 +205,6 @@ function explain(answer: NativeResult, fallback: string): void {
       if ("index" in answer && answer.index === 1) windowManager.showVerifyRealNameWin();
     });
   } else {
-    $dialog.show({ type: "warning", title: "", message: reasonOf(answer, fallback), buttons: [t("确定")] });
+    $dialog.show({ type: "warning", title: "", message: reasonOf(answer, fallback), buttons: [button] });
   }
 }
