@@ -4,8 +4,10 @@ import { addChats } from "../scripts/makeChats.ts";
 import { addCrowd } from "../scripts/makeOrganisation.ts";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
+import { RoomFlag } from "../src/common/codes/conversation.ts";
 import type { Organisation } from "../src/engine/data/organisation.ts";
-import { CHEN, createGroup, LIN } from "./chatting.ts";
+import { CHEN, createGroup, LIN, recordOf } from "./chatting.ts";
+import { pageOf } from "./childWindows.ts";
 import { onScreen } from "./dragTo.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -13,6 +15,8 @@ import { choose, tab } from "./frame.ts";
 import { drag } from "./input.ts";
 import { signIn } from "./signIn.ts";
 import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
+
+const OUTSIDERS = ["20000055", "20000056"] as UserId[];
 
 const rows = (page: Page) => page.getByRole("option");
 const rowOf = (page: Page, name: string) => rows(page).filter({ has: page.getByText(name, { exact: true }) });
@@ -254,6 +258,35 @@ test("an owner hands the group over and leaves", async () => {
   const chen = await colleagueOf(lin.app);
   const { data } = await ask(chen, "conversation/getConversations", { filterType: "ids", conversationIds: [id] });
   expect(data.conversations).toMatchObject([{ creatorId: CHEN, count: 2 }]);
+});
+
+test("an owner without colleagues in the group leaves it to the others, and one who is left alone dissolves it", async () => {
+  const { app, page } = await signedIn();
+  const outside = await createGroup(page, "客户群", OUTSIDERS);
+  const alone = await createGroup(page, "散伙");
+  await rowOf(page, "外部聊天").click();
+  await rowOf(page, "客户群").click({ button: "right" });
+  await choose(app, "退出群聊", "转让群主后退出");
+  await page.getByRole("dialog").getByText("群里没有你的同事，你退出后会由外部成员担任群主").waitFor();
+  await page.getByRole("button", { name: "退出", exact: true }).click();
+  await eventually(async () =>
+    expect(await recordOf(page, outside)).toMatchObject({ isNotInConversation: true, creatorId: OUTSIDERS[0] }),
+  );
+  await page.getByRole("button", { name: "外部聊天" }).click();
+
+  for (const account of ["chenzhiyuan", "zhouruotong"]) {
+    const colleague = await colleagueOf(app, account);
+    await ask(colleague, "conversation/exitGroupConversation", { conversationId: alone });
+  }
+  await eventually(async () => expect(await recordOf(page, alone)).toMatchObject({ count: 1 }));
+  await rowOf(page, "散伙").click({ button: "right" });
+  await choose(app, "群管理");
+  const management = await pageOf(app, "群管理");
+  await management.getByRole("button", { name: "解散" }).click();
+  await management.getByRole("dialog").getByRole("button", { name: "解散" }).click();
+  await eventually(async () =>
+    expect((await recordOf(page, alone)).flag & RoomFlag.fMaskDismiss).toBe(RoomFlag.fMaskDismiss),
+  );
 });
 
 test("arrows go from chat to chat, Enter begins to write or opens the folder, and the way back leads out of it", async () => {

@@ -10,7 +10,7 @@ import { rowOf } from "./writing.ts";
 const MADE = "conversation/createConversation";
 const GROUP = "林晓雨、陈志远、周若彤";
 
-const [XU, SHEN] = ["20000005", "20000006"] as [typeof LIN, typeof LIN];
+const [XU, SHEN, JI] = ["20000005", "20000006", "20000055"] as [typeof LIN, typeof LIN, typeof LIN];
 const ADD = "conversation/addConversationMembers";
 
 const searchField = (page: Page) => page.getByRole("combobox", { name: "搜索" });
@@ -150,6 +150,42 @@ test("a member asks with a reason, and of two administrators who agree at once o
   expect(await slower.getByRole("button", { name: "已确认" }).isDisabled()).toBe(true);
   for (const manager of [lin, chen]) await link(manager, "已确认").waitFor();
   expect(await zhou.page.getByRole("log").getByText("许文博、沈嘉树加入了群聊").count()).toBe(1);
+});
+
+test("whoever agrees to somebody from outside reads of the external group before, and is led there each time", async () => {
+  let messengerUser = LIN;
+  const { app, page } = await signedIn({
+    change: (organisation) => {
+      messengerUser = organisation.row<{ id: typeof LIN }>`SELECT id FROM people WHERE name = '康乐'`!.id;
+      organisation.commit((change) => change.run`UPDATE people SET is_real_name_verified = 0 WHERE id = ${LIN}`);
+    },
+  });
+  const chen = await colleagueOf(app);
+  const conversationId = await createGroup(page, "内部评审");
+  await openChat(page, conversationId);
+  const agree = async (userId: typeof LIN) => {
+    await ask(chen, "conversation/requestAddMemebers", { conversationId, userIds: [userId], reason: "" });
+    await page.getByRole("log").getByRole("button", { name: "去确认" }).click();
+    const window = await pageOf(app, "邀请详情");
+    await window.getByText("他们和全体群成员会在一个外部群中").waitFor();
+    await window.getByRole("button", { name: "确认邀请" }).click({ noWaitAfter: true });
+    return window;
+  };
+  const led = async () => {
+    await page.getByText("外部群，含1位外部联系人").waitFor();
+    return page.getByRole("option", { selected: true }).getAttribute("id");
+  };
+  await agree(JI);
+  const joined = await led();
+  await page.getByRole("button", { name: "外部聊天" }).click();
+  await openChat(page, conversationId);
+  await agree(JI);
+  expect(await led()).toBe(joined);
+
+  await page.getByRole("button", { name: "外部聊天" }).click();
+  await openChat(page, conversationId);
+  const window = await agree(messengerUser);
+  await window.getByRole("dialog", { name: "创建前需实名认证" }).waitFor();
 });
 
 test("people who were picked for two groups are asked for one after the other; whoever is out meanwhile is told", async () => {

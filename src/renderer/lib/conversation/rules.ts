@@ -98,7 +98,7 @@ export function isExternalConv(conversation: Some<"conversationId" | "externalTy
   return isOuter(conversation) && kind !== ConversationType.Meeting && kind !== ConversationType.App;
 }
 
-function isOuter(conversation: Some<"externalType">): boolean {
+function isOuter(conversation: Partial<Pick<ConversationRecord, "externalType">> | undefined): boolean {
   return Boolean(conversation?.externalType) && conversation?.externalType !== "none";
 }
 
