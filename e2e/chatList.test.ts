@@ -261,7 +261,13 @@ test("an owner hands the group over and leaves", async () => {
 });
 
 test("an owner without colleagues in the group leaves it to the others, and one who is left alone dissolves it", async () => {
-  const { app, page } = await signedIn();
+  const { app, page } = await signedIn({
+    change: (organisation) =>
+      organisation.commit(
+        (change) =>
+          change.run`INSERT OR IGNORE INTO outside_contacts SELECT value, ${LIN} FROM json_each(${JSON.stringify(OUTSIDERS)})`,
+      ),
+  });
   const outside = await createGroup(page, "客户群", OUTSIDERS);
   const alone = await createGroup(page, "散伙");
   await rowOf(page, "外部聊天").click();

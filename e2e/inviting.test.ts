@@ -157,7 +157,10 @@ test("whoever agrees to somebody from outside reads of the external group before
   const { app, page } = await signedIn({
     change: (organisation) => {
       messengerUser = organisation.row<{ id: typeof LIN }>`SELECT id FROM people WHERE name = '康乐'`!.id;
-      organisation.commit((change) => change.run`UPDATE people SET is_real_name_verified = 0 WHERE id = ${LIN}`);
+      organisation.commit((change) => {
+        change.run`UPDATE people SET is_real_name_verified = 0 WHERE id = ${LIN}`;
+        change.run`INSERT OR IGNORE INTO outside_contacts VALUES (${JI}, ${CHEN}), (${messengerUser}, ${CHEN})`;
+      });
     },
   });
   const chen = await colleagueOf(app);
@@ -167,7 +170,7 @@ test("whoever agrees to somebody from outside reads of the external group before
     await ask(chen, "conversation/requestAddMemebers", { conversationId, userIds: [userId], reason: "" });
     await page.getByRole("log").getByRole("button", { name: "去确认" }).click();
     const window = await pageOf(app, "邀请详情");
-    await window.getByText("他们和全体群成员会在一个外部群中").waitFor();
+    await window.getByText("确认后，大家会在一个外部群中").waitFor();
     await window.getByRole("button", { name: "确认邀请" }).click({ noWaitAfter: true });
     return window;
   };
