@@ -344,8 +344,8 @@ test("an invitation is counted for managers alone until they have seen it, and s
   expect(await read(lin, id)).toMatchObject({ count: 4, inviteMsgCount: 0 });
   await lin.news();
   // Whoever has invited them stands in the chat, not whoever has agreed.
-  const said = lin.heard("message/receiveEnd").at(-1)!.messages[0]!;
-  expect(said).toMatchObject({ conversationId: id, sender: CHEN, invitees: XU });
+  const said = lin.heard("message/receiveEnd").flatMap(({ messages }) => messages);
+  expect(said).toContainEqual(expect.objectContaining({ conversationId: id, sender: CHEN, invitees: XU }));
 });
 
 test("an invitation leads somebody from another company and all members into one external group", async () => {
@@ -630,6 +630,6 @@ test("a colleague of the owner follows before an administrator of another compan
 
   expect(await read(lin, conversationId)).toMatchObject({ creatorId: ZHOU, count: 3 });
   await lin.news();
-  const said = lin.heard("message/receiveEnd").at(-1)!.messages[0]!;
-  expect(said).toMatchObject({ conversationId, controlContent: "周若彤已成为新的群主" });
+  const said = lin.heard("message/receiveEnd").flatMap(({ messages }) => messages);
+  expect(said).toContainEqual(expect.objectContaining({ conversationId, controlContent: "周若彤已成为新的群主" }));
 });

@@ -110,9 +110,7 @@ function roomsWith(context: Context, type: PlaceType, word: string): RoomId[] {
               AND other.person <> ${me} AND +other.person IN (SELECT value FROM json_each(${people})))
             OR ${type} = 'participant' AND EXISTS (SELECT 1 FROM seats AS former WHERE former.room = own.room
               AND former.after < own.until AND former.person <> ${me}
-              AND +former.person IN (SELECT value FROM json_each(${people})))))`.map(
-    ({ room }) => room,
-  );
+              AND +former.person IN (SELECT value FROM json_each(${people})))))`.map(({ room }) => room);
 }
 
 /** Conversations with messages in this period, the latest first. */
