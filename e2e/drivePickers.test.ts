@@ -21,7 +21,7 @@ import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { onlyPageIn } from "./foreignPages.ts";
 import { choose, menuOf, tab } from "./frame.ts";
-import { movePointer, press } from "./input.ts";
+import { press } from "./input.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 import { textIn } from "./writing.ts";
 
@@ -102,14 +102,7 @@ test("a chat's file is saved into a new folder by keys alone, and is found there
   const { app, page } = await withDrive();
   const card = await sendFile(page);
   await card.focus();
-  await movePointer({ x: 5, y: 5 }); // a pointer that rests where the menu appears marks an entry there
-  await press("Shift+F10");
-  const saveToDrive = (await menuOf(app)).getByRole("menuitem", { name: "保存到Cabora" });
-  await saveToDrive.waitFor();
-  await menuShows(true);
-  await press("ArrowUp", "ArrowUp");
-  await saveToDrive.and(saveToDrive.page().locator(".marked")).waitFor();
-  await press("Enter");
+  await press("Shift+F10", "ArrowUp", "ArrowUp", "Enter");
 
   const saving = places(page);
   await rowsOf(saving).first().waitFor();

@@ -92,13 +92,13 @@ test("a menu that has room shows all of itself, also where its lines end between
 });
 
 test("keys walk through menu and submenus and never reach the page below", async () => {
-  const { app, page } = await start();
+  const { page } = await start();
   await page.evaluate(() => {
     const field = document.body.appendChild(document.createElement("input"));
     field.focus();
   });
   await showMenu(page, ["Copy", "收藏", "-", ["More", "Quote", "Select", "Star"], "Delete"]);
-  await placeOf(app, "Copy");
+  // All at once, before the menu is seen.
   await press("ArrowDown", "ArrowDown", "ArrowRight", "s", "s", "Escape", "ArrowRight", "ArrowUp", "Enter");
   await isClosed(page);
   expect(await whatWasChosen(page)).toEqual(["Star"]);

@@ -120,7 +120,7 @@ test("whoever has written a message is called, looked at and written to by the m
 });
 
 test("by keys: the menu of the clicked message, forwarding from there, and Escape back to the messages", async () => {
-  const { app, page } = await signedIn();
+  const { page } = await signedIn();
   await say(page, "改到四点");
   await openChat(page, TOGETHER);
   await messageWith(page, "改到四点").click();
@@ -136,10 +136,7 @@ test("by keys: the menu of the clicked message, forwarding from there, and Escap
   await sayMany(page, "别的", 90);
   await messageWith(page, "别的 90").waitFor();
   await messageWith(page, "改到四点").waitFor({ state: "detached" });
-  await (await menuOf(app)).mouse.move(-1, -1); // the pointer may rest on an item because of an earlier test
-  await press("ContextMenu");
-  await shows(true);
-  await press("ArrowDown", "ArrowDown", "Enter");
+  await press("ContextMenu", "ArrowDown", "ArrowDown", "Enter");
   const search = page.getByRole("dialog").getByRole("combobox");
   await search.and(page.locator(":focus")).waitFor();
   await press("Escape");

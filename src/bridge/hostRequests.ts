@@ -68,7 +68,10 @@ export interface HostRequests
   set_global_attribute: { args: [path: string, value: unknown]; answer: void };
   /** The main window's answer to "update_vuex", which names this request. */
   [reply: `update_vuex_success${number}`]: { args: [state: string, convCache: string]; answer: void };
-  /** Answers the menu's key. The message "menu-will-close" comes when the menu closes. */
+  /**
+   * Answers the menu's key, or an empty text if there is none to show or it was closed at once. The message
+   * "menu-will-close" comes when the menu closes.
+   */
   show_menu: { args: [options: MenuOptions | undefined, items: MenuItem[]]; answer: string };
   close_menu: { args: [key: string]; answer: boolean };
   /** The desktop's dialog for saving a file. */

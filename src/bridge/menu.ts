@@ -28,6 +28,8 @@ export interface MenuOptions extends Partial<Point> {
   window?: WindowId;
   /** For the menu of a button: it opens upwards if it would not fit into the asking window. */
   isInsideWindow?: boolean;
+  /** Opened by a key: a pointer that rests where the menu appears marks nothing. */
+  isByKey?: boolean;
 }
 
 /** An item as the menu's page draws it. */
@@ -63,10 +65,12 @@ export type AppMenuTarget = "about" | "netSetting" | "setting" | "editProfile" |
 
 /** Messages to pages about menus. */
 export interface MenuPageMessages {
-  /** For the page that draws menus: a menu at this point of the display, which has to fit into this area. */
-  menu: [entries: MenuEntry[], at: Point, area: Bounds, textSize: number];
+  /** For the page that draws menus: keys that come from now on are meant for the next menu. */
+  menuAwaited: [];
+  /** A menu at this point of the display, which has to fit into this area. */
+  menu: [entries: MenuEntry[], at: Point, area: Bounds, look: { textSize: number; isByKey: boolean }];
   menuClosed: [];
-  /** The page gets all keys while a menu is open. */
+  /** The page gets all keys while a menu is awaited or open. */
   menuKey: [key: string];
   /** For the page that has asked for the menu. */
   "menu-will-close": [];
@@ -77,7 +81,9 @@ export interface MenuMessages {
   /** Rebuilds the application menu, because some items are only for people who are signed in. */
   configMenuWithLoginState: [loggedIn: boolean];
   /** Opens the application menu at this point of the window, else at the pointer. */
-  popupAppMenu: [at?: Point];
+  popupAppMenu: [options?: MenuOptions];
+  /** From the page that has asked for a menu: a key that was pressed before the menu had the keyboard. */
+  menuTyped: [key: string];
   /** From the page that draws menus: the menu is drawn and can be shown. */
   menuPlaced: [place: MenuPlace];
   menuChosen: [id: number];

@@ -78,13 +78,17 @@ export function serveMenus({ shell, table, mainWindow, quitUnlessRefused }: Surr
     const actions: OpenMenu["actions"] = new Map();
     const entries = describe(items, actions, asker);
     const menu: OpenMenu = { key: `${Date.now()}-${++count}`, asker, actions, closed };
-    if (entries.length === 0) return menu.key;
+    if (entries.length === 0) return "";
     open = menu;
     asker.on("blur", close);
     asker.on("closed", close);
+    // Before the menu is drawn, so that what is pressed meanwhile does not go to the page below.
+    menuPage().send("menuAwaited");
+    await shell.menus.takeKeys(menuPage());
     const at = await place(asker, options);
     const area = options.isInsideWindow ? asker.getBounds() : shell.getDisplayNearestPoint(at).workArea;
-    if (open === menu) menuPage().send("menu", entries, at, area, textSize());
+    if (open !== menu) return "";
+    menuPage().send("menu", entries, at, area, { textSize: textSize(), isByKey: options.isByKey === true });
     return menu.key;
   }
 
@@ -168,7 +172,10 @@ export function serveMenus({ shell, table, mainWindow, quitUnlessRefused }: Surr
     configMenuWithLoginState: (_, state) => {
       loggedIn = state;
     },
-    popupAppMenu: ({ window }, at) => popUp(appMenu(), window, { ...at }, () => {}),
+    popupAppMenu: ({ window }, options) => popUp(appMenu(), window, options ?? {}, () => {}),
+    menuTyped: ({ window }, key) => {
+      if (open?.asker === window) menuPage().send("menuKey", key);
+    },
     menuPlaced: ({ window }, place) => {
       if (open && window === page) shell.menus.show(window, place);
     },

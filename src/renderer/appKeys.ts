@@ -49,7 +49,7 @@ export function installAppKeys(): void {
         // This browser knows only the menu key, which many keyboards lack.
         event.preventDefault();
         event.target?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
-      } else if (event.key === "F10") ipcSend("popupAppMenu", MENU_PLACE);
+      } else if (event.key === "F10") ipcSend("popupAppMenu", { ...MENU_PLACE, isByKey: true });
     },
     { capture: true },
   );

@@ -224,6 +224,7 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
         orderWindow(menuWindow.id, "takeInMenu");
         return menuWindow;
       },
+      takeKeys: ({ id }) => ask<void>((question) => orderWindow(id, "takeKeysForMenu", question)),
       show: ({ id }, place) => orderWindow(id, "showMenu", place),
       hide: () => order("hideMenu"),
       hideOthers: (hidden) => order("hideOthers", hidden),

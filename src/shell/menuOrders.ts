@@ -29,8 +29,12 @@ export function createMenuOrders(system: WindowSystem, messages: PageMessages) {
   }
 
   return {
-    async showMenu(page: Page, { bounds, shown, corner }: WindowOrders["showMenu"][0]) {
+    async takeKeys(page: Page, question: number) {
       menuPage = page;
+      await (await menus()).takeKeys();
+      report("answered", question, undefined);
+    },
+    async showMenu(page: Page, { bounds, shown, corner }: WindowOrders["showMenu"][0]) {
       const inPixels = { bounds: toPixels(bounds), shown: shown.map(toPixels), corner: corner * scaleFactor };
       (await menus()).show(page.window, inPixels);
     },

@@ -52,7 +52,9 @@ export class MenuSystem {
   #keyboard: Keyboard;
   /** The size of the window. It is large enough for most menus with their submenus. */
   #size: Size = { width: 640, height: 720 };
-  #isOpen = false;
+  /** The keyboard is ours, and a click outside closes the menu. Until it is drawn, its window is hidden. */
+  #hasKeys = false;
+  #isShown = false;
 
   static async connect(heedsShapes: boolean, events: MenuSystemEvents): Promise<MenuSystem> {
     const display = await connectToDisplay();
@@ -124,13 +126,19 @@ export class MenuSystem {
       this.#shape.Rectangles(SET, INPUT, this.#frame, -x, -y, parts);
     }
     this.#x.ConfigureWindow(this.#frame, at); // some window managers apply a new shape only when the window moves
-    if (this.#isOpen) return;
-    this.#isOpen = true;
+    if (this.#isShown || !this.#hasKeys) return;
+    this.#isShown = true;
     this.#x.MapWindow(this.#frame);
     this.#x.RaiseWindow(this.#frame);
-    this.#x.GrabKeyboard(this.#root, 0, NOTHING, GO_ON, GO_ON, () => {});
+  }
+
+  /** Takes the keyboard and the next click, for a menu that is about to be shown. */
+  async takeKeys(): Promise<void> {
+    if (this.#hasKeys) return;
+    this.#hasKeys = true;
     const { ButtonPress } = x11.eventMask;
     this.#x.GrabButton(this.#root, 0, ButtonPress, FREEZE, GO_ON, NOTHING, NOTHING, ANY_BUTTON, ANY_MODIFIER);
+    await ask((reply) => this.#x.GrabKeyboard(this.#root, 0, NOTHING, GO_ON, GO_ON, reply));
   }
 
   /**
@@ -151,8 +159,9 @@ export class MenuSystem {
   }
 
   hide() {
-    if (!this.#isOpen) return;
-    this.#isOpen = false;
+    if (!this.#hasKeys) return;
+    this.#hasKeys = false;
+    this.#isShown = false;
     this.#x.UngrabButton(this.#root, ANY_BUTTON, ANY_MODIFIER);
     this.#x.UngrabKeyboard(NOTHING);
     this.#x.UnmapWindow(this.#frame);
@@ -175,7 +184,7 @@ export class MenuSystem {
     const accelerator = this.#accelerators.get(`${window} ${heldModifiers(state)} ${keycode}`);
     const key = this.#keyboard.nameOf(keycode);
     this.#held.press(keycode, accelerator ? () => this.#events.acceleratorPressed(window, accelerator) : undefined);
-    if (!accelerator && key && this.#isOpen) this.#events.keyPressed(key);
+    if (!accelerator && key && this.#hasKeys) this.#events.keyPressed(key);
   }
 
   /** The display waits until we release the click. It then goes to the window at the pointer. */

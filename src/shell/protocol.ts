@@ -48,6 +48,8 @@ export interface WindowOrders {
   askPath: [question: number, file: number];
   /** Answers a page's file field. */
   setFiles: [field: number, files: string[]];
+  /** Gives all keys to the menu in this window. Answered once it has them. */
+  takeKeysForMenu: [question: number];
   /** Shows the window as a menu, or changes its visible part. */
   showMenu: [place: MenuPlace];
   takeInMenu: [];

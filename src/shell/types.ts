@@ -121,7 +121,12 @@ export interface MenuListeners {
 export interface ShellMenus {
   /** Opens the hidden window whose page draws the menus. It is not listed in the client's `windows`. */
   open(url: string): ShellWindow;
-  /** Shows the menu, or changes its visible part. While it is open its page gets all keys as "menuKey" messages. */
+  /**
+   * Gives all keys to the menu's page as "menuKey" messages, until the menu is hidden. A click anywhere closes the menu,
+   * also before it is shown.
+   */
+  takeKeys(menu: ShellWindow): Promise<void>;
+  /** Shows the menu, or changes its visible part. */
   show(menu: ShellWindow, place: MenuPlace): void;
   hide(): void;
   /** Carries out an editing command in the window, as if the person had pressed its keys. */

@@ -173,6 +173,7 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
     report("answered", question, await pathOfHeldFile(devtools, session, file).catch(() => "")),
   setFiles: ({ session }, backendNodeId, files) =>
     devtools.send("DOM.setFileInputFiles", { files, backendNodeId }, session),
+  takeKeysForMenu: menus.takeKeys,
   showMenu: menus.showMenu,
   takeInMenu: menus.takeInMenu,
   bindKeys: menus.bindKeys,

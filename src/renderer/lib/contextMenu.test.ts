@@ -19,7 +19,7 @@ beforeEach(() => installPageHelpers(page));
 test("an item runs its function in the page, also in a submenu, until the menu has closed", async () => {
   const [reply, copy, closeCallback] = [vi.fn(), vi.fn(), vi.fn()];
   const items = [{ label: "回复", click: reply }, { type: "separator" as const }, { submenu: [{ click: copy }] }];
-  expect(await showMenu(items, { closeCallback })).toBe("key");
+  expect(await showMenu(items, { closeCallback })).toBe(true);
   pick(shown[2]?.submenu?.[0]);
   page.deliver("menu-will-close");
   pick(shown[0]);

@@ -1,10 +1,12 @@
 import { readonly, ref } from "vue";
 import type { CallbackName } from "../../bridge/callSpec.ts";
 import type { MenuItem, MenuOptions } from "../../bridge/menu.ts";
-import { ipcFunctionWarp, ipcInvoke, ipcOnce, ipcRemoveListener } from "../../bridge/pageHelpers.ts";
+import { ipcFunctionWarp, ipcInvoke, ipcOnce, ipcRemoveListener, ipcSend } from "../../bridge/pageHelpers.ts";
+import { isHandlingKey, takeKeysForMenu } from "./keysForMenu.ts";
 import { t } from "./translator.ts";
+import { unlessPressed } from "./unlessPressed.ts";
 
-type Item = MenuItem<() => void>;
+export type Item = MenuItem<() => void>;
 
 interface Options extends MenuOptions {
   closeCallback?: () => void;
@@ -14,25 +16,50 @@ const isOpen = ref(false);
 /** Whether a menu of this window is open, which then has the focus. */
 export const isMenuOpen = readonly(isOpen);
 
-/** Shows a menu. It can be closed by its key before the person does. */
-export async function showMenu(items: Item[], { closeCallback, ...options }: Options = {}): Promise<string> {
+/**
+ * Shows a menu. Its items may take a while: then it is given up if the person does something else meanwhile, or if there
+ * are none. Answers whether it was shown.
+ */
+export async function showMenu(offered: Item[] | Promise<Item[] | undefined>, options: Options = {}): Promise<boolean> {
+  const isByKey = isHandlingKey();
+  const keys = isByKey ? takeKeysForMenu() : undefined;
+  try {
+    const items = offered instanceof Promise ? await unlessPressed(offered) : offered;
+    if (items) return await open(items, { ...options, isByKey }, keys);
+    options.closeCallback?.();
+    return false;
+  } finally {
+    keys?.end();
+  }
+}
+
+async function open(
+  items: Item[],
+  { closeCallback, ...options }: Options,
+  keys: ReturnType<typeof takeKeysForMenu> | undefined,
+): Promise<boolean> {
   if (!Array.isArray(items)) throw new Error("menuItem is not an array");
   const callbacks: CallbackName[] = [];
   isOpen.value = items.length > 0;
-  const key = await ipcInvoke("show_menu", options, forHost(items, callbacks)).catch((fault) => {
+  const shown = ipcInvoke("show_menu", options, forHost(items, callbacks));
+  keys?.sendTo((key) => ipcSend("menuTyped", key));
+  const closed = () => {
+    isOpen.value = false;
+    for (const name of callbacks) ipcRemoveListener(name);
+    closeCallback?.();
+  };
+  const isShown = await shown.catch((fault) => {
     isOpen.value = false;
     throw fault;
   });
-  // Listens only now: the closing of an earlier menu is told before this answer.
-  if (items.length > 0) {
-    isOpen.value = true;
-    ipcOnce("menu-will-close", () => {
-      isOpen.value = false;
-      for (const name of callbacks) ipcRemoveListener(name);
-      closeCallback?.();
-    });
+  if (!isShown) {
+    closed();
+    return false;
   }
-  return key;
+  isOpen.value = true;
+  // Listens only now: the closing of an earlier menu is told before this answer.
+  ipcOnce("menu-will-close", closed);
+  return true;
 }
 
 /** Functions cannot be sent, so the host gets names for them. */

@@ -1,13 +1,11 @@
 import type { WorkbenchTag } from "../../../bridge/workbench.ts";
 import { WorkbenchMode, WorkbenchType } from "../../../common/workbench.ts";
-import { showMenu } from "../../lib/contextMenu.ts";
+import { type Item, showMenu } from "../../lib/contextMenu.ts";
 import { Event } from "../../lib/event.ts";
 import { t } from "../../lib/translator.ts";
 import { closeOtherTabs, closeTab, openBrowserWithTag } from "../../store/browserTabs.ts";
 import { useWorkbench } from "../../store/modules/Workbench.ts";
 import { isConversationTag, isWebTag } from "../../store/modules/workbench/tags.ts";
-
-type Item = Parameters<typeof showMenu>[0][number];
 
 /** Opens the menu of a tab. The first tab of a workbench cannot be moved or closed. */
 export function openTabMenu(tag: WorkbenchTag, type: WorkbenchType): void {

@@ -2,7 +2,7 @@ import { computed, ref } from "vue";
 import type { Point } from "../../../bridge/geometry.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { toast } from "../../lib/appHelper.ts";
-import { showMenu } from "../../lib/contextMenu.ts";
+import { type Item, showMenu } from "../../lib/contextMenu.ts";
 import { openHelp } from "../../lib/help.ts";
 import { openUrl } from "../../lib/links/clicks.ts";
 import { t } from "../../lib/translator.ts";
@@ -10,8 +10,6 @@ import { windowManager } from "../../lib/windowManager.ts";
 import { useSetting } from "../../store/modules/Setting.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { RedPoint, useRedPoints } from "./redPoints.ts";
-
-type Items = Parameters<typeof showMenu>[0];
 
 /** If the engine answers later than this, the menu shows the last known state. */
 const ANSWERED_WITHIN_MS = 100;
@@ -29,15 +27,14 @@ export function useMoreMenu() {
 
   async function open(at: Point): Promise<void> {
     redPoints.clear(RedPoint.more);
-    await Promise.race([managerJudge(), new Promise((late) => setTimeout(late, ANSWERED_WITHIN_MS))]);
     const closeCallback = () => {
       isOpen.value = false;
     };
-    await showMenu(items(), { ...at, isInsideWindow: true, closeCallback });
-    isOpen.value = true;
+    const answered = Promise.race([managerJudge(), new Promise((late) => setTimeout(late, ANSWERED_WITHIN_MS))]);
+    isOpen.value = await showMenu(answered.then(items), { ...at, isInsideWindow: true, closeCallback });
   }
 
-  function items(): Items {
+  function items(): Item[] {
     const about = {
       label: t("关于"),
       news: redPoints.shown[RedPoint.aboutEntry] ? t("有新版本") : undefined,
@@ -46,8 +43,8 @@ export function useMoreMenu() {
         windowManager.showAboutWin();
       },
     };
-    const forAdministrators: Items = [{ label: t("登录管理后台"), click: openManagerWithWeb }, { type: "separator" }];
-    const forDebugging: Items = [
+    const forAdministrators: Item[] = [{ label: t("登录管理后台"), click: openManagerWithWeb }, { type: "separator" }];
+    const forDebugging: Item[] = [
       { label: "debug", click: windowManager.showDebugWin },
       { label: "docker", click: windowManager.showDockerWin },
     ];
@@ -65,7 +62,7 @@ export function useMoreMenu() {
   return { open, isOpen, hasNews: computed(() => redPoints.shown[RedPoint.more] === true) };
 }
 
-function breakItem(): Items[number] {
+function breakItem(): Item[][number] {
   if (useUser().isResting) return { label: t("结束休息"), click: () => rest("restNone") };
   return {
     label: t("休息一下"),

@@ -1,3 +1,4 @@
+import { takeKeysForMenu } from "../../../lib/keysForMenu.ts";
 import type { Scene } from "../menu/messageMenu.ts";
 import { openSelectionMenu } from "../menu/openMenu.ts";
 import type { usePicking } from "./picking.ts";
@@ -15,10 +16,15 @@ export function usePickedMenu({ view, picked, pointed, scene, leadTo }: PickedMe
 
   /** Moves back to the picked message first if it is no longer drawn after scrolling. */
   async function openByKey(): Promise<void> {
-    if (!lastCard()) await leadTo([...picked.value].at(-1)!);
-    const card = lastCard();
-    card?.scrollIntoView({ block: "nearest" });
-    card?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
+    const keys = takeKeysForMenu();
+    try {
+      if (!lastCard()) await leadTo([...picked.value].at(-1)!);
+      const card = lastCard();
+      card?.scrollIntoView({ block: "nearest" });
+      card?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
+    } finally {
+      keys.end();
+    }
   }
 
   return function menuWanted(event: MouseEvent): void {

@@ -15,7 +15,6 @@ import { presentFile } from "../../../lib/messageAccess/files.ts";
 import { openOtherMsg, previewFileOnline } from "../../../lib/messageAccess/opening.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
-import { unlessPressed } from "../../../lib/unlessPressed.ts";
 import { copyMessages } from "../../../store/copying.ts";
 import { openFavourite } from "../../../store/favourites.ts";
 import {
@@ -161,22 +160,21 @@ function placeAt({ button }: MouseEvent, card: Element): Place {
 /** The menu opens after this time, even if not everything about the message is known. */
 const LONGEST_WAIT_MS = 1000;
 
-async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place): Promise<void> {
+const show = (shown: Shown, scene: Scene, event: MouseEvent, place: Place) =>
+  showMenu(itemsOf(shown, scene, event), place);
+
+async function itemsOf(shown: Shown, scene: Scene, event: MouseEvent): Promise<MenuItem<() => void>[]> {
   const { message, source = MessageSource.main } = shown;
   const pointsAt = pointedAt(event);
   const task = useMessage().findInFileMsgRetreatmentQueue(message);
-  const known = await unlessPressed(
-    Promise.all([
-      presentFile(message),
-      getSwitch(FeatureSwitchKey.isOpenFileCheck),
-      getSwitch(FeatureSwitchKey.translateVoiceMenu),
-      getSwitch(FeatureSwitchKey.partyencryption3rd),
-      scene === Scene.message && canRecallMsg(message),
-      inTime(isCaboraFileHasPermission(message), LONGEST_WAIT_MS),
-    ]),
-  );
-  if (!known) return;
-  const [path, isCheckOn, hasVoiceTexts, isEncrypted, canRecall, isGranted] = known;
+  const [path, isCheckOn, hasVoiceTexts, isEncrypted, canRecall, isGranted] = await Promise.all([
+    presentFile(message),
+    getSwitch(FeatureSwitchKey.isOpenFileCheck),
+    getSwitch(FeatureSwitchKey.translateVoiceMenu),
+    getSwitch(FeatureSwitchKey.partyencryption3rd),
+    scene === Scene.message && canRecallMsg(message),
+    inTime(isCaboraFileHasPermission(message), LONGEST_WAIT_MS),
+  ]);
   const isLoading = task?.type === "download" && needShowDownloadProgress(source, message, task);
   const entries = messageMenu(message, scene, {
     ...{ isOnDisk: path !== "", isLoading, isCheckOn: isCheckOn === true },
@@ -190,7 +188,7 @@ async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place)
     hasDrive: canSaveToDrive(message),
     isDebugging: useSetting().debugMode,
   });
-  const items = entries.map(
+  return entries.map(
     ({ action, isEnabled }): MenuItem<() => void> =>
       action === "line"
         ? { type: "separator" }
@@ -199,5 +197,4 @@ async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place)
             click: () => void PERFORM[action](shown, event),
           },
   );
-  if (items.length > 0) await showMenu(items, place);
 }

@@ -5,7 +5,6 @@ import { UserType } from "../../../../common/codes/user.ts";
 import { showMenu } from "../../../lib/contextMenu.ts";
 import { fomateName } from "../../../lib/conversation/userNames.ts";
 import { t } from "../../../lib/translator.ts";
-import { unlessPressed } from "../../../lib/unlessPressed.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { actOnPerson } from "../../../store/personActions.ts";
@@ -13,14 +12,14 @@ import { currentViewer } from "../../../store/viewer.ts";
 import { openCard } from "../../profileCard/openCard.ts";
 
 /** Opens the menu of a message's sender. Applications have none. */
-export async function openSenderMenu(
-  event: MouseEvent,
-  userId: UserId,
-  conversation: ConversationRecord,
-): Promise<void> {
+export function openSenderMenu(event: MouseEvent, userId: UserId, conversation: ConversationRecord): void {
   event.preventDefault();
-  const person = await unlessPressed(userPool.getByUserId(userId));
-  if (!person || person.userType === UserType.kApp) return;
+  showMenu(senderMenu(event, userId, conversation));
+}
+
+async function senderMenu(event: MouseEvent, userId: UserId, conversation: ConversationRecord) {
+  const person = await userPool.getByUserId(userId);
+  if (!person || person.userType === UserType.kApp) return undefined;
   const viewer = currentViewer();
   const items: MenuItem<() => void>[] = [
     { label: t("发消息"), click: () => actOnPerson("write", person, {}) },
@@ -31,5 +30,5 @@ export async function openSenderMenu(
     const name = member.nickName || fomateName(person, viewer);
     items.push({ label: `@${name}`, click: () => useMessage().setAtUser({ userId, name }) });
   }
-  await showMenu(items);
+  return items;
 }

@@ -1,10 +1,9 @@
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { EmbedKind } from "../../../lib/content/content.ts";
-import { showMenu } from "../../../lib/contextMenu.ts";
+import { type Item, showMenu } from "../../../lib/contextMenu.ts";
 import { isFileExist } from "../../../lib/files.ts";
 import { openFile, openOtherMsg, openWindowsImg } from "../../../lib/messageAccess/opening.ts";
 import { t } from "../../../lib/translator.ts";
-import { unlessPressed } from "../../../lib/unlessPressed.ts";
 import { saveMsgAs, showMsgInFolder } from "../../../store/fileActions.ts";
 import type { Box } from "./box.ts";
 import { recordOf } from "./embedRecords.ts";
@@ -21,7 +20,7 @@ export function listenToEmbeds({ quill }: Box): void {
     // If more is selected, the menu is that of the selection.
     if (!embed || !isFile(embed.kind) || (quill.getSelection()?.length ?? 0) > 1) return;
     event.preventDefault();
-    showFileMenu(recordOf(embed.kind, embed.data) as PageMessage);
+    showMenu(fileMenu(recordOf(embed.kind, embed.data) as PageMessage));
   });
 }
 
@@ -33,15 +32,14 @@ async function open(kind: EmbedKind, record: Partial<PageMessage>): Promise<void
   else if (kind === "location" || kind === "forward") await openOtherMsg(record);
 }
 
-async function showFileMenu(message: PageMessage): Promise<void> {
-  const enabled = await unlessPressed(isFileExist(message.fileLocalPath ?? "", false));
-  if (enabled === undefined) return;
-  await showMenu([
+async function fileMenu(message: PageMessage): Promise<Item[]> {
+  const enabled = await isFileExist(message.fileLocalPath ?? "", false);
+  return [
     { label: t("打开"), enabled, click: () => openFile(message.fileLocalPath ?? "") },
     { label: t("打开文件夹"), enabled, click: () => showMsgInFolder({ message }) },
     { label: t("剪切"), role: "cut" },
     { label: t("复制"), role: "copy" },
     { label: t("粘贴"), role: "paste" },
     { label: t("另存为..."), enabled, click: () => saveMsgAs({ message }) },
-  ]);
+  ];
 }

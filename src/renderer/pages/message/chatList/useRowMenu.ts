@@ -5,7 +5,6 @@ import type { ConversationId } from "../../../../bridge/ids.ts";
 import { useTitle } from "../../../components/conversationTitle/useTitle.ts";
 import { showMenu } from "../../../lib/contextMenu.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
-import { unlessPressed } from "../../../lib/unlessPressed.ts";
 import type { ConversationEntry } from "../../../store/modules/message/state.ts";
 import { rowMenu } from "./rowMenu.ts";
 
@@ -16,17 +15,15 @@ export function useRowMenu(handOver: (group: ConversationRecord) => void = () =>
   const concerned = shallowRef<ConversationRecord>();
   const { title } = useTitle(() => concerned.value);
 
-  async function openMenu({ conversationId }: ConversationEntry, at?: Point): Promise<void> {
+  function openMenu({ conversationId }: ConversationEntry, at?: Point): void {
     const conversation = conversation_cache.getConv(conversationId);
     if (!conversation) return;
     concerned.value = conversation;
-    const items = await unlessPressed(rowMenu(conversation, { handOver, nameIt: () => title.value }));
-    if (!items) return;
     markedId.value = conversationId;
     const closeCallback = () => {
       if (markedId.value === conversationId) markedId.value = undefined;
     };
-    showMenu(items, { ...at, closeCallback });
+    showMenu(rowMenu(conversation, { handOver, nameIt: () => title.value }), { ...at, closeCallback });
   }
 
   return { markedId, openMenu };
