@@ -28,6 +28,8 @@ let bus: TestBus;
 let folder: string;
 /** The questions that the file dialog was asked: title and options. */
 let asked: [title: string, options: Record<string, Variant>][];
+/** The version of the desktop's file dialog. */
+let version = 4;
 /** The files that the dialog answers. Without any the person has cancelled it. */
 let chosen: string[];
 
@@ -47,7 +49,7 @@ beforeAll(async () => {
     return ["o", REQUEST];
   };
   await bus.serve("org.freedesktop.portal.Desktop", {
-    "org.freedesktop.DBus.Properties.Get": () => ["v", new Variant("u", 3)],
+    "org.freedesktop.DBus.Properties.Get": () => ["v", new Variant("u", version)],
     "org.freedesktop.portal.FileChooser.OpenFile": choose,
     "org.freedesktop.portal.FileChooser.SaveFile": choose,
   });
@@ -156,6 +158,41 @@ test("files are chosen in the desktop's own dialog", async () => {
   await listen(page, "selected-directory");
   await page.evaluate(() => ipcSend("open-directory-dialog", "openDirectory", "/"));
   await eventually(async () => expect(await heard(page, "selected-directory")).toEqual([[]]));
+});
+
+test("a dialog that cannot begin in a folder is for saving only: everything else begins where the last choice was", async () => {
+  const { page } = await withoutServer({ env: bus.env });
+  const log = join(folder, "arguments");
+  program("zenity", `printf '%s\\n' "$@" > ${log}; echo "${folder}"`);
+  [version, asked, chosen] = [3, [], [join(folder, "a.docx")]];
+  onTestFinished(() => {
+    version = 4;
+  });
+  for (let time = 1; time <= 2; time++) {
+    expect(await page.evaluate(() => ipcInvoke("choose_files", false, true))).toEqual([folder]);
+  }
+  expect(readFileSync(log, "utf8").split("\n")).toContain(`--filename=${folder}/`);
+  await page.evaluate(() => ipcInvoke("show_save_dailog", { defaultPath: "a.docx" }));
+  expect(asked.map(([title]) => title)).toEqual(["另存为"]);
+});
+
+test("a double click on the button for pictures opens one dialog", async () => {
+  const { page } = await signedIn();
+  const [log, closed] = [join(folder, "dialogs"), join(folder, "closed")];
+  const opened = () => readFileSync(log, "utf8").split("open").length - 1;
+  writeFileSync(log, "");
+  program("zenity", `echo open >> ${log}; until [ -e ${closed} ]; do sleep 0.1; done; exit 1`);
+  await openChat(page, TOGETHER);
+  const button = page.getByRole("button", { name: "图片", exact: true });
+  await button.dblclick();
+  await eventually(() => expect(opened()).toBe(1));
+  await expect(page.evaluate(() => ipcInvoke("choose_files", true, false))).rejects.toThrow();
+  expect(opened()).toBe(1);
+  writeFileSync(closed, "");
+  await eventually(async () => {
+    await button.click();
+    expect(opened()).toBeGreaterThan(1);
+  });
 });
 
 test("the desktop's dialog has the keys, also where the window manager leaves them with the client", async () => {

@@ -4,6 +4,7 @@ import { homedir } from "node:os";
 import { basename, dirname, resolve } from "node:path";
 import { text } from "node:stream/consumers";
 import { fileURLToPath } from "node:url";
+import type { Variant } from "dbus-next";
 import type { FileFilter, MessageBoxOptions } from "../bridge/fileDialogs.ts";
 import { i18n } from "../common/translator.ts";
 import { withAllLetters } from "./allLetters.ts";
@@ -17,6 +18,12 @@ const CHOSEN = 0;
 const TURNED_DOWN = 1;
 const GLOB = 0;
 
+/**
+ * Before this version the chooser ignores in which folder files are to be looked for, and each dialog begins at those used
+ * last. Only the one for saving takes a folder in all versions.
+ */
+const CHOOSES_IN_FOLDER = 4;
+
 const TITLES = { files: "选择文件", folder: "选择文件夹", save: "另存为" };
 
 let lastFolder = homedir();
@@ -27,9 +34,9 @@ export async function askForFiles(question: FileQuestion, parent: XWindow): Prom
   const { signal = new AbortController().signal } = question;
   const asked = { kind, title, path: resolve(lastFolder, path), multiple, filters, signal };
   const bus = await openBus("session");
-  const chosen = await (bus && (await hasFileChooser(bus))
-    ? askFileChooser(bus, asked, parent)
-    : askZenity(asked, parent));
+  const version = bus && (await fileChooserOf(bus));
+  const isInFolder = version !== undefined && (version >= CHOOSES_IN_FOLDER || kind === "save");
+  const chosen = await (bus && isInFolder ? askFileChooser(bus, asked, parent) : askZenity(asked, parent));
   if (chosen[0]) lastFolder = kind === "folder" ? chosen[0] : dirname(chosen[0]);
   return chosen;
 }
@@ -37,15 +44,16 @@ export async function askForFiles(question: FileQuestion, parent: XWindow): Prom
 /** Whether the desktop offers its file chooser to programs. */
 export async function isFileChooserOffered(): Promise<boolean> {
   const bus = await openBus("session");
-  return bus !== undefined && hasFileChooser(bus);
+  return bus !== undefined && (await fileChooserOf(bus)) !== undefined;
 }
 
-/** Some desktops have the portal but no program behind it that shows dialogs. */
-async function hasFileChooser(bus: DesktopBus): Promise<boolean> {
+/** The version of the desktop's file chooser. Some desktops have the portal but no program behind it that shows dialogs. */
+async function fileChooserOf(bus: DesktopBus): Promise<number | undefined> {
   const question = { ...PORTAL, interface: "org.freedesktop.DBus.Properties" };
-  return bus.call({ ...question, member: "Get", signature: "ss", body: [FILE_CHOOSER, "version"] }).then(
-    () => true,
-    () => false,
+  const asked = { ...question, member: "Get", signature: "ss", body: [FILE_CHOOSER, "version"] };
+  return bus.call(asked).then(
+    ([version]) => (version as Variant<number>).value,
+    () => undefined,
   );
 }
 

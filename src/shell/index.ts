@@ -164,8 +164,15 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
   });
 
   const handleOf = ({ id }: ShellWindow) => ask<XWindow>((question) => orderWindow(id, "askHandle", question));
+  const askFor: ShellDialogs["askForFiles"] = async (window, question) => askForFiles(question, await handleOf(window));
+  /** Windows of the client with an open file dialog. A second one, after a double click, would lie below the first. */
+  const choosing = new Set<ShellWindow>();
   const dialogs: ShellDialogs = {
-    askForFiles: async (window, question) => askForFiles(question, await handleOf(window)),
+    askForFiles: async (window, question) => {
+      if (choosing.has(window)) return [];
+      choosing.add(window);
+      return askFor(window, question).finally(() => choosing.delete(window));
+    },
     askWithButtons: async (window, question) => askWithButtons(question, await handleOf(window)),
     isFileChooserOffered,
   };
@@ -174,7 +181,7 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
   const foreign = createWebViews({
     options: { profileDir: join(profileDir, "../web"), switches, debuggingPort },
     handleOf,
-    askForFiles: dialogs.askForFiles,
+    askForFiles: askFor, // a web page may save several files at once
     fault,
     scaleFactor: () => primary().scaleFactor,
   });
