@@ -37,9 +37,9 @@ test.each([
   expect(withProgress(task, report).remainTime).toBe(text);
 });
 
-test("less than a second left is told by what remains", () => {
+test("the last second stays one until the end", () => {
   const report = { current: 800, total: 1000, currentTransferBaseValue: 300, transferTime: 500 };
-  expect(withProgress(task, report).remainTime).toBe("00:20");
+  expect(withProgress(task, report).remainTime).toBe("00:01");
 });
 
 test("a download leaves a fifth of its bar for the safety check", () => {

@@ -71,13 +71,11 @@ function timeLeft(report: Reported): string {
   const rate = rateOf(report);
   const left = total - current;
   if (rate <= 0 || left <= 0) return "0";
-  let seconds = Math.floor(left / rate);
+  let seconds = Math.max(1, Math.floor(left / rate)); // until the end something is left
   let minutes = 0;
   let hours = 0;
   if (seconds > 60) [minutes, seconds] = [Math.floor(seconds / 60), seconds % 60];
   if (minutes > 60) [hours, minutes] = [Math.floor(minutes / 60), minutes % 60];
-  // Less than a second: show the remaining share instead.
-  if (seconds + minutes + hours === 0) seconds = Math.floor((100 * left) / total);
   const end = `${twoDigits(minutes)}:${twoDigits(seconds)}`;
   return hours > 0 ? `${hours}:${end}` : end;
 }
