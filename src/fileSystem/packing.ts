@@ -14,16 +14,24 @@ interface Entry {
   path: string;
   /** The path inside the package. Folders end with a slash. */
   name: Buffer;
+  isFile: boolean;
   size: number;
   changed: Date;
+}
+
+interface Packed {
+  /** How many links were left out. */
+  linkCount: number;
+  /** Somebody has written into a file meanwhile, which may be half old and half new in the package. */
+  hasChanged: boolean;
 }
 
 /**
  * Packs a folder into a ZIP file. Links are left out, because they may lead to files that nobody wants to send. Nothing
  * is compressed: such folders mostly contain pictures and office files, which are compressed already.
  */
-export async function pack(folder: string, target: string, report: Report, signal: AbortSignal): Promise<void> {
-  const entries = await entriesIn(folder, signal);
+export async function pack(folder: string, target: string, report: Report, signal: AbortSignal): Promise<Packed> {
+  const { entries, linkCount } = await entriesIn(folder, signal);
   const total = entries.reduce((sum, { size }) => sum + size, 0);
   if (total > MOST_BYTES) throw new TooLarge(`${total} bytes`);
   const tell = reporter(total, report);
@@ -31,6 +39,7 @@ export async function pack(folder: string, target: string, report: Report, signa
   const directory: Buffer[] = [];
   const buffer = Buffer.allocUnsafe(1 << 20);
   let [end, packed] = [0, 0];
+  let hasChanged = false;
   for (const entry of entries) {
     if (signal.aborted) throw new Cancelled();
     const start = end;
@@ -49,6 +58,7 @@ export async function pack(folder: string, target: string, report: Report, signa
       tell(packed + size);
     }
     if (!isWritten) await file.writev([localHeader(entry, sum, size)], start);
+    hasChanged ||= await isChanged(entry);
     directory.push(directoryHeader(entry, sum, size, start));
     end += size;
     packed += size;
@@ -56,6 +66,13 @@ export async function pack(folder: string, target: string, report: Report, signa
   const listing = Buffer.concat(directory);
   const count = short(entries.length);
   await file.writev([listing, long(0x06054b50), long(0), count, count, long(listing.length), long(end), short(0)], end);
+  return { linkCount, hasChanged };
+}
+
+async function isChanged({ path, isFile, size, changed }: Entry): Promise<boolean> {
+  if (!isFile) return false;
+  const now = await stat(path);
+  return now.size !== size || now.mtime.getTime() !== changed.getTime();
 }
 
 /** All parts stand in the same buffer: one for each file would take most of the time where there are many small ones. */
@@ -71,23 +88,27 @@ async function* partsOf({ path, size }: Entry, buffer: Buffer): AsyncGenerator<B
 }
 
 /** Reads one folder after the other, so that it can be cancelled in between. */
-async function entriesIn(folder: string, signal: AbortSignal): Promise<Entry[]> {
+async function entriesIn(folder: string, signal: AbortSignal): Promise<{ entries: Entry[]; linkCount: number }> {
   const entries: Entry[] = [];
+  let linkCount = 0;
   const folders = [folder];
   for (const parent of folders) {
     if (signal.aborted) throw new Cancelled();
-    const inside = (await readdir(parent, { withFileTypes: true })).filter((one) => one.isFile() || one.isDirectory());
+    const all = await readdir(parent, { withFileTypes: true });
+    linkCount += all.filter((one) => one.isSymbolicLink()).length;
+    const inside = all.filter((one) => one.isFile() || one.isDirectory());
     if (entries.length + inside.length > MOST_ENTRIES) throw new TooLarge(`More than ${MOST_ENTRIES} files`);
     const found = inside.map(async (one): Promise<Entry> => {
       const path = join(parent, one.name);
       const { size, mtime: changed } = await stat(path);
-      const name = join(basename(folder), relative(folder, path)) + (one.isFile() ? "" : "/");
-      return { path, name: Buffer.from(name), size: one.isFile() ? size : 0, changed };
+      const isFile = one.isFile();
+      const name = join(basename(folder), relative(folder, path)) + (isFile ? "" : "/");
+      return { path, name: Buffer.from(name), isFile, size: isFile ? size : 0, changed };
     });
     entries.push(...(await Promise.all(found)));
     folders.push(...inside.filter((one) => one.isDirectory()).map(({ name }) => join(parent, name)));
   }
-  return entries;
+  return { entries, linkCount };
 }
 
 const VERSION = 20;

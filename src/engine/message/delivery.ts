@@ -13,12 +13,13 @@ import { Cancelled } from "../../fileSystem/progress.ts";
 import type { Context } from "../context.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
+import type { Change } from "../data/organisation.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { commitIfAllowed } from "./allowing.ts";
 import { answerSoon } from "./colleagues.ts";
 import { FAILURE, markAsFailed } from "./failures.ts";
 import { beginAgain, noteStopped } from "./fileCheck.ts";
-import { moveToEnd } from "./posting.ts";
+import { moveToEnd, post } from "./posting.ts";
 import { messagesById } from "./records.ts";
 import { needsUpload, uploaded } from "./uploading.ts";
 
@@ -116,7 +117,13 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
   const { organisation, push, session, log } = context;
   try {
     if ("isContainSensitiveWords" in content) throw new Error("It holds a word that the organisation forbids");
-    const sent = needsUpload(content) ? await uploaded(context, id, content, { sender, signal, isAccepted }) : content;
+    let linkCount = 0;
+    const leftOut = (count: number) => {
+      linkCount = count;
+    };
+    const sent = needsUpload(content)
+      ? await uploaded(context, id, content, { sender, signal, isAccepted, leftOut })
+      : content;
     await before;
     commitIfAllowed({ organisation, me: sender }, conversationOf(room), (change) => {
       // Its time and place are those of its arrival, not of the beginning of the upload.
@@ -124,6 +131,7 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
         UPDATE messages SET state = 'sent', reader = '', content = ${JSON.stringify(sent)} WHERE id = ${id}`;
       moveToEnd(change, id);
       change.announce("messagesSent", { ids: [id], session: session.fingerprint ?? "" });
+      if (linkCount > 0) tellOfLinks(change, { room, sender, name: "name" in content ? content.name : "", linkCount });
       tellRoom(change, room);
     });
     letColleaguesAnswer(context, room, sent);
@@ -140,6 +148,19 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
       eventData: { code: FAILURE.cancelled, messages, data: JSON.stringify({ messages }) },
     });
   }
+}
+
+/** Adds a line that only the sender sees. */
+function tellOfLinks(
+  change: Change,
+  { room, sender, name, linkCount }: Pick<Delivery, "room" | "sender"> & { name: string; linkCount: number },
+): void {
+  const line = { controlContent: "", controlType: 0, linkText: "", extraContent: "" };
+  post(change, {
+    ...{ room, sender, reader: sender, session: undefined },
+    content: { contentType: ContentType.kContentTextControl, ...line },
+    sentence: { text: "“{a}”中有{b}个链接没有发送", values: { a: name, b: linkCount } },
+  });
 }
 
 function failureBy(error: unknown, content: MessageContent) {

@@ -1,4 +1,4 @@
-import { appendFileSync, mkdirSync, readFileSync, renameSync, truncateSync, writeFileSync } from "node:fs";
+import { appendFileSync, mkdirSync, readFileSync, renameSync, symlinkSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { ConversationId, MessageId } from "../../bridge/ids.ts";
@@ -91,4 +91,19 @@ test.each([
 
   await lin.ask("message/resendMessage", { messageId });
   await soon(async () => expect(await fileIn(chen, messageId)).not.toBe(""));
+});
+
+test("a folder goes without its links, and a line tells its sender alone how many there were", async () => {
+  const path = join(organisation.folder, "Druck");
+  mkdirSync(join(path, "Bilder"), { recursive: true });
+  writeFileSync(join(path, "Flyer.pdf"), "text");
+  for (const name of ["a.png", "Bilder/b.png"])
+    symlinkSync(join(organisation.folder, "work/Flyer.pdf"), join(path, name));
+  const file = { name: "Druck", path, size: 4, isFolder: true };
+  const { messageId } = (await lin.ask("message/sendMessage", { conversationId, file })).data;
+  const told = (by: Client) =>
+    by.heard("message/receiveEnd").flatMap(({ messages }) => messages.filter((one) => "controlContent" in one));
+  await soon(() => expect(told(lin)).toMatchObject([{ controlContent: "“Druck”中有2个链接没有发送" }]));
+  await soon(async () => expect(await fileIn(chen, messageId)).not.toBe(""));
+  expect(told(chen)).toEqual([]);
 });

@@ -26,6 +26,8 @@ interface Options {
   signal: AbortSignal;
   /** The sender has accepted a warning of the safety check. */
   isAccepted: boolean;
+  /** Called when a folder is packed. Links are not sent, because they may lead to files that nobody wants to send. */
+  leftOut: (linkCount: number) => void;
 }
 
 /** Uploads the files of a message. Returns the content with their ids in place of paths. */
@@ -33,7 +35,7 @@ export async function uploaded(
   context: Context,
   messageId: MessageId,
   content: Uploaded,
-  { sender, signal, isAccepted }: Options,
+  { sender, signal, isAccepted, leftOut }: Options,
 ): Promise<MessageContent> {
   /** Pushes progress to the sending client while `work` runs, and the id of the file at the end. */
   async function told<Done extends StoredFile | void>(
@@ -66,7 +68,11 @@ export async function uploaded(
     const packed = placeIn(context.dataDir, "packing", `${messageId}.zip`);
     try {
       await mkdir(dirname(packed), { recursive: true });
-      await told("Compress", (report) => pack(content.path, packed, report, signal));
+      await told("Compress", async (report) => {
+        const { linkCount, hasChanged } = await pack(content.path, packed, report, signal);
+        if (hasChanged) throw new Error("A file has changed while its folder was packed");
+        leftOut(linkCount);
+      });
       return await send(packed, `${content.name}.zip`);
     } finally {
       await rm(packed, { force: true });
