@@ -35,7 +35,7 @@ async function again({ dataDir, quit }: App): Promise<Page> {
   return page;
 }
 
-/** Adds a file to Chen's own space and sends it. */
+/** Adds a file to Chen's own space and sends it as earlier versions did, from which the message brought no right. */
 async function sendOwn(by: Client, stored: Organisation, name: string): Promise<string> {
   const own = ownSpaceOf(CHEN);
   const bytes = Buffer.from("只给看得到的人");
@@ -46,6 +46,7 @@ async function sendOwn(by: Client, stored: Organisation, name: string): Promise<
   const { dfsStoreId, ...file } = (await ask(by, "cabora/fetchForwardInfo", { fileId: id })).data;
   const cabora = { ...file, fileId: dfsStoreId };
   expect(await ask(by, "message/sendMessage", { conversationId: TOGETHER, cabora })).toMatchObject({ code: 0 });
+  stored.commit((change) => change.run`DELETE FROM message_rights WHERE place = ${id}`);
   return id;
 }
 

@@ -61,6 +61,7 @@ test("a document is written in its page, sent to a chat, and talked about beside
   await document.fill("textarea", "先停旧平台<img src=x>");
   await document.click("form#document button");
   await shows("#notice", "已保存");
+  await shows("#versions", "历史版本");
 
   // Text that was not saved is still there after the page has been reloaded.
   await document.read(

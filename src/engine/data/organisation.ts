@@ -9,6 +9,7 @@ import {
   conversationTables,
   visibleRoomViews,
 } from "../conversation/tables.ts";
+import { messageRightTable } from "../drive/messageRights.ts";
 import { addSampleDrive } from "../drive/sample.ts";
 import { driveTables, unsavedTextTable } from "../drive/tables.ts";
 import type { Events } from "../events.ts";
@@ -120,6 +121,7 @@ export const versions = [
   addSitesSecret,
   providerGuessColumns,
   visibleRoomViews,
+  messageRightTable,
 ];
 
 export function openOrganisation(file: string): Organisation {

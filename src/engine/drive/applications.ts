@@ -16,7 +16,7 @@ import { sayAsApp } from "../workbench/speaking.ts";
 import { documentWith } from "./documents.ts";
 import { driveFile } from "./files.ts";
 import { documentAddress } from "./records.ts";
-import { grant, LEVEL, levelAt, mayDownload, mayLook } from "./rights.ts";
+import { grant, isHigher, LEVEL, levelAt, mayDownload, mayEdit, mayLook } from "./rights.ts";
 
 type ApplyingCommand = "cabora/caboraFileApplyInfo" | "cabora/sendFileApplyPermission" | "cabora/notaroShare";
 
@@ -67,7 +67,7 @@ interface Asked {
   shareCode: string;
 }
 
-/** For the page that people see who may not read the document. */
+/** For the pages of people who may not read or not write the document. */
 export function documentApplyInfo(organisation: Reader, person: UserId, asked: Asked): CaboraApplyInfo {
   return applyInfo(organisation, person, documentAt(organisation, asked));
 }
@@ -108,13 +108,14 @@ function applyInfo(organisation: Reader, person: UserId, wanted: Wanted): Cabora
     applyInitInfo: { iconUrl: "", title: "", description: "", btnText: "", applyReason: "" },
     applyTipInfo: { navTitle: "", iconUrl: "", applyTips: "", applyDesc: "" },
   };
-  if (hasRight(organisation, person, wanted)) return info;
+  if (hasAll(organisation, person, wanted)) return info;
   if (hasApplied(organisation, person, place)) {
     info.applyTipInfo.navTitle = i18n.t("申请权限");
     info.applyTipInfo.applyTips = i18n.t("申请已发送");
     info.applyTipInfo.applyDesc = i18n.t("所有者同意后，你会收到通知");
   } else {
-    info.applyInitInfo.title = i18n.t("没有访问权限");
+    const isReader = wanted.address !== "" && mayLook(levelAt(organisation, person, place));
+    info.applyInitInfo.title = isReader ? i18n.t("没有编辑权限") : i18n.t("没有访问权限");
     info.applyInitInfo.description = wanted.name;
     info.applyInitInfo.btnText = i18n.t("申请权限");
     info.applyInitInfo.applyReason = i18n.t("工作需要，申请访问此文件");
@@ -122,22 +123,24 @@ function applyInfo(organisation: Reader, person: UserId, wanted: Wanted): Cabora
   return info;
 }
 
-const hasRight = (organisation: Reader, person: UserId, { place, address }: Wanted): boolean =>
-  (address ? mayLook : mayDownload)(levelAt(organisation, person, place));
+/** Whether there is nothing left for which this person could ask. */
+const hasAll = (organisation: Reader, person: UserId, { place, address }: Wanted): boolean =>
+  (address ? mayEdit : mayDownload)(levelAt(organisation, person, place));
 
 /** Asks the owner for access, once for each person and place until the owner has decided. */
 function apply(change: Change, applicant: UserId, wanted: Wanted, reason: string): void {
   const { place } = wanted;
-  if (hasRight(change, applicant, wanted) || hasApplied(change, applicant, place)) return;
+  if (hasAll(change, applicant, wanted) || hasApplied(change, applicant, place)) return;
   const owner = ownerOf(change, place);
   change.run`UPDATE drive_applications SET is_open = 0 WHERE place = ${place} AND applicant = ${applicant} AND is_open`;
   const id = randomUUID();
   const { name, avatar } = personWith(change, applicant);
+  const levels = levelsAbove(wanted, levelAt(change, applicant, place));
   const content: TaskCardContent = {
     contentType: wanted.address ? ContentType.kDocPermissionApplyCard : ContentType.kDiskPermissionApplyCard,
     ...{ taskId: id, imageUrl: avatar, title: name, description: `申请访问“${wanted.name}”`, reason },
     approveText: "允许",
-    menus: levelsOf(wanted).map(([level, text]) => ({ key: String(level), text })),
+    menus: levels.map(([level, text]) => ({ key: String(level), text })),
     buttons: [
       { name: "拒绝", key: REFUSE, mobile_name: "拒绝", is_reject: true },
       { name: "同意", key: APPROVE, mobile_name: "同意", is_reject: false },
@@ -154,7 +157,7 @@ function apply(change: Change, applicant: UserId, wanted: Wanted, reason: string
   const wording: Wording = {
     description: { text: "申请访问“{a}”", values: { a: wanted.name } },
     approveText: { text: "允许" },
-    ...Object.fromEntries(levelsOf(wanted).map(([, text], place) => [`menus.${place}.text`, { text }])),
+    ...Object.fromEntries(levels.map(([, text], place) => [`menus.${place}.text`, { text }])),
     ...Object.fromEntries(
       content.buttons.flatMap(({ name: text }, place) =>
         ["name", "mobile_name"].map((field) => [`buttons.${place}.${field}`, { text }]),
@@ -172,16 +175,19 @@ function apply(change: Change, applicant: UserId, wanted: Wanted, reason: string
 
 /** `key` names the level or the button that was chosen. Approving without a level gives the lowest one. */
 function decide(change: Change, me: UserId, asked: { id: string; message: MessageId }, key: string): void {
-  const application = change.row<{ place: string; applicant: UserId; isOpen: number }>`
-    SELECT place, applicant, is_open AS isOpen FROM drive_applications
-    WHERE id = ${asked.id} AND message = ${String(asked.message)} AND owner = ${me}`;
+  const application = change.row<{ place: string; applicant: UserId; isOpen: number; menus: string }>`
+    SELECT place, applicant, is_open AS isOpen, content -> '$.menus' AS menus
+    FROM drive_applications JOIN messages ON messages.id = message
+    WHERE drive_applications.id = ${asked.id} AND message = ${String(asked.message)} AND owner = ${me}`;
   if (!application) throw new Refusal(FAILED, i18n.t("申请不存在"));
   if (!application.isOpen) throw new Refusal(FAILED, i18n.t("此申请已处理"));
   const { place, applicant } = application;
   const wanted = /^[we]2_/.test(place) ? documentAt(change, { id: place }) : fileAt(change, place);
   if (levelAt(change, me, place) !== LEVEL.manage) throw new Refusal(FAILED, i18n.t("没有访问权限"));
 
-  const levels = levelsOf(wanted);
+  // Those on the card: the applicant may have got a right since.
+  const offered: readonly { key: string }[] = JSON.parse(application.menus);
+  const levels = levelsOf(wanted).filter(([level]) => offered.some((menu) => menu.key === String(level)));
   const chosen = key === APPROVE ? levels[0] : levels.find(([level]) => String(level) === key);
   if (!chosen && key !== REFUSE) throw new Refusal(FAILED, i18n.t("参数错误"));
   if (chosen) grant(change, place, applicant, chosen[0]);
@@ -213,6 +219,8 @@ function decide(change: Change, me: UserId, asked: { id: string; message: Messag
 }
 
 const levelsOf = ({ address }: Wanted) => LEVELS[address ? "document" : "file"];
+const levelsAbove = (wanted: Wanted, present: CaboraAuth) =>
+  levelsOf(wanted).filter(([level]) => !mayLook(present) || isHigher(level, present));
 const appFor = ({ address }: Wanted) => (address ? WorkbenchAppId.notaro : WorkbenchAppId.cabora);
 
 function personWith(organisation: Reader, id: UserId): { name: string; avatar: string } {

@@ -32,6 +32,7 @@ beforeAll(async () => {
   lin = await organisation.signedIn("linxiaoyu");
   chen = await organisation.signedIn("chenzhiyuan");
   zhou = await organisation.signedIn("zhouruotong");
+  await chen.ask("conversation/createConversation", { userIds: [CHEN, ZHOU], conversationName: "" });
   stored = openOrganisation(organisation.file);
 });
 afterAll(async () => {
@@ -71,11 +72,13 @@ async function savedFile(
   return { messageId, fileId: message.fileId, id: items.find((item) => item.name === name)!.fileId };
 }
 
-async function sendFromDrive(to: UserId, id: string): Promise<void> {
+/** Sends the card of 林晓雨's file. Others can know what stands on it too. */
+async function sendFromDrive(by: Client, conversationId: ConversationId, id: string): Promise<MessageId> {
   const { data } = await lin.ask("cabora/fetchForwardInfo", { fileId: id });
   const { dfsStoreId, ...rest } = data;
-  const cabora = { ...rest, fileId: dfsStoreId };
-  expect((await lin.ask("message/sendMessage", { conversationId: chatOf(LIN, to), cabora })).code).toBe(0);
+  const sent = await by.ask("message/sendMessage", { conversationId, cabora: { ...rest, fileId: dfsStoreId } });
+  expect(sent.code).toBe(0);
+  return sent.data.messageId;
 }
 
 const fetchBytes = (client: Client, fileId: string, name: string) =>
@@ -127,18 +130,26 @@ test("a chat's file is saved without a copy of its bytes, and outlives its messa
   expect([code, readFileSync(data.fileLocalPath, "utf8")]).toEqual([0, TEXT]);
 });
 
-test("no right follows from holding a message", async () => {
+test("what a message brings is had by all who get it, until it is recalled; others' cards of it give no right", async () => {
   const { id } = await savedFile("薪酬.txt", OWN);
   const [document] = (await lin.ask("cabora/searchNotaro", { category: 0, key: "述职" })).docItems!;
-  await sendFromDrive(ZHOU, id);
   const { title, url, shareCode, docId } = { ...document!, title: document!.docTitle };
   const notaro = { documentType: 0, documentId: docId, shareCode, mainid: "", mainidDesc: "" };
-  await lin.ask("message/sendMessage", {
-    conversationId: chatOf(LIN, ZHOU),
-    notaro: { title, url, description: "", imageUrl: "", notaro: JSON.stringify(notaro) },
-  });
-  const { messageId } = await messageFor(zhou, "cabora");
-  await messageFor(zhou, "notaro");
+  const send = async (by: Client, conversationId: ConversationId) => {
+    const card = { title, url, description: "", imageUrl: "", notaro: JSON.stringify(notaro) };
+    const { data } = await by.ask("message/sendMessage", { conversationId, notaro: card });
+    return [await sendFromDrive(by, conversationId, id), data.messageId];
+  };
+  const sent = await send(lin, chatOf(LIN, ZHOU));
+  expect((await zhou.ask("cabora/checkCaboraFilePermission", { storeId: id })).data.isPermissionOk).toBe(true);
+  expect(openDocument(stored, ZHOU, docId)).toMatchObject({ level: 4 });
+  expect(() => saveDocument(stored, ZHOU, docId, { text: "", readAs: 1 })).toThrow("没有编辑权限");
+  expect(openDocument(stored, CHEN, docId)).toBeUndefined();
+
+  for (const messageId of sent) expect((await lin.ask("message/revokeMessage", { messageId })).code).toBe(0);
+  await send(chen, chatOf(CHEN, ZHOU));
+  const { messageId } = await messageFor(zhou, "cabora", 2);
+  await messageFor(zhou, "notaro", 2);
 
   const own = { spaceId: "", fatherId: `own.${ZHOU}` };
   const attempts: [Command, object, object][] = [
@@ -176,7 +187,7 @@ const toMatch = ({ data, ...rest }: { data?: object }) => ({
 
 test("who is refused asks, the owner decides once, and both cards keep it", async () => {
   const { id } = await savedFile("报价.txt", OWN);
-  await sendFromDrive(CHEN, id);
+  await sendFromDrive(zhou, chatOf(CHEN, ZHOU), id);
   expect((await chen.ask("cabora/caboraFileApplyInfo", { storeId: id })).data.applyInitInfo.title).toBe("没有访问权限");
   for (const reason of ["要核对", "再问一次"]) {
     const { data } = await chen.ask("cabora/sendFileApplyPermission", { storeId: id, reason });

@@ -57,5 +57,6 @@ export function removeItem(change: Writer, id: string): void {
     DELETE FROM drive_items WHERE document IN (
       SELECT id FROM documents WHERE home IN (SELECT value FROM json_each(${ids})))`;
   change.run`DELETE FROM drive_rights WHERE place IN (SELECT value FROM json_each(${ids}))`;
+  change.run`DELETE FROM message_rights WHERE place IN (SELECT value FROM json_each(${ids}))`;
   change.run`DELETE FROM drive_items WHERE id IN (SELECT value FROM json_each(${ids}))`;
 }

@@ -12,7 +12,8 @@ export const LEVEL = { unknown: 0, download: 1, edit: 2, manage: 3, look: 4, non
 
 /**
  * What somebody may do with a place in the drive or a document: the highest level that they or one of their departments
- * have there, or in any folder above. Nothing else gives access, neither a message nor an address.
+ * have there, or in any folder above, or that a message has brought them (`messageRights.ts`). An id or address alone
+ * gives no access.
  */
 export function levelAt(organisation: Reader, person: UserId, place: string): CaboraAuth {
   const { isOwn, rank } = organisation.row<{ isOwn: number; rank: number | null }>`
@@ -26,8 +27,14 @@ export function levelAt(organisation: Reader, person: UserId, place: string): Ca
       UNION SELECT parent FROM units JOIN departments USING (id) WHERE parent IS NOT NULL
     )
     SELECT ${ownSpaceOf(person)} IN (SELECT place FROM way) AS isOwn,
-      (SELECT max(level % 4) FROM way CROSS JOIN drive_rights USING (place)
-        WHERE holder = ${person} OR holder IN (SELECT CAST(id AS TEXT) FROM units)) AS rank`!;
+      (SELECT max(level % 4) FROM (
+        SELECT level FROM way CROSS JOIN drive_rights USING (place)
+          WHERE holder = ${person} OR holder IN (SELECT CAST(id AS TEXT) FROM units)
+        UNION ALL SELECT level FROM way CROSS JOIN message_rights USING (place)
+          CROSS JOIN messages ON messages.id = message
+          CROSS JOIN seats ON seats.person = ${person} AND seats.room = messages.room
+          WHERE revoked = 0 AND reader IN ('', ${person}) AND number > after AND number <= until
+      )) AS rank`!;
   if (isOwn) return LEVEL.manage;
   return rank === null ? LEVEL.none : levelOfRank(rank);
 }
@@ -36,6 +43,7 @@ export function levelAt(organisation: Reader, person: UserId, place: string): Ca
 export const CAPACITY = { space: 100 * 2 ** 30, organisation: 10 * 2 ** 40 };
 
 /** The level `look` has the highest number and the fewest rights. Modulo four the numbers rise with the rights. */
+export const isHigher = (one: CaboraAuth, other: CaboraAuth): boolean => one % 4 > other % 4;
 export const levelOfRank = (rank: number) => (rank || LEVEL.look) as CaboraAuth;
 
 export const mayLook = (level: CaboraAuth): boolean => level !== LEVEL.none;

@@ -11,6 +11,7 @@ import { conversationOf, type RoomId, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
+import { openToReaders } from "../drive/messageRights.ts";
 import { netStatusOf } from "../setting/network.ts";
 import { commitIfAllowed } from "./allowing.ts";
 import { checked, malformed, type StoredContent } from "./checking.ts";
@@ -141,6 +142,7 @@ export function send(
     const { wording } = content;
     const post = { room, sender: me, content, wording, state, ...more, session: session.fingerprint } as const;
     const added = postChecked(change, post);
+    openToReaders(change, me, added, content);
     change.run`DELETE FROM typing WHERE room = ${room} AND person = ${me}`;
     tellRoom(change, room, waits ? { only: [me] } : {});
     return added;

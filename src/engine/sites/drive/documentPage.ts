@@ -1,3 +1,4 @@
+import type { CaboraApplyInfo } from "../../../bridge/drive.ts";
 import { driveCardText } from "../../../common/driveCard.ts";
 import { i18n } from "../../../common/translator.ts";
 import { documentApplyInfo } from "../../drive/applications.ts";
@@ -15,7 +16,7 @@ const COLUMNS = 4;
 
 /** The page of a document: its text or table, in fields for people who may write. */
 export function documentPage({ address, organisation }: Visit, { person }: Visitor, document: OpenDocument): Markup {
-  const { id, title, type, version, author, authorName, saved } = document;
+  const { id, title, type, version, author, authorName } = document;
   const canWrite = mayEdit(document.level);
   const unsaved = canWrite ? unsavedText(organisation, person, id) : undefined;
   const earlier = Number(address.searchParams.get("version"));
@@ -31,33 +32,43 @@ ${old && html`<p class="note">${i18n.t("{a} 保存于 {b}", { a: old.authorName,
   const card = driveCardText({ documents: [id], files: [] });
   const { text, readAs } = unsaved ?? { text: document.text, readAs: version };
   const content = type === DOCUMENT_TYPE.sheet ? sheet(text, canWrite) : letter(text, canWrite);
-  // The version that the page shows is left out.
-  const versions = versionsOf(organisation, id).slice(unsaved ? 0 : 1, MOST_VERSIONS);
   // Browsers would restore the text of an earlier visit, which people would take for the newest one.
   const name = canWrite
     ? html`<input id="title" value="${title}" maxlength="${LONGEST_TITLE}" autocomplete="off" aria-label="${i18n.t("标题")}">`
     : title;
   return html`<h1 draggable="true" data-card="${card}">${name}</h1>
-<p class="note">${i18n.t("最后保存：")}<button type="button" class="link" data-do="card" data-person="${author}">${authorName}</button>
-  ${timeOf(saved)}${canWrite ? "" : html` · ${i18n.t("只读")}`}</p>
+<p id="saved" class="note">${lastSaved(document)}</p>
 <nav>${button("send", i18n.t("发送到聊天"))}${button("mention", i18n.t("提醒同事"))}${button("discuss", i18n.t("发起讨论"))}
 ${author === person ? "" : button("talk", i18n.t("和{a}讨论", { a: authorName }))}${button("hide", i18n.t("收起讨论"))}${button("close", i18n.t("结束讨论"))}
 <button type="button" class="second" data-do="copied" data-card="${card}">${i18n.t("复制")}</button></nav>
 <p id="discussions">${discussionsOf({ organisation }, person, id)}</p>
 <form id="document" autocomplete="off" data-id="${id}" data-version="${readAs}">
 ${content}
-<div class="bar">${canWrite ? html`<button>${i18n.t("保存")}</button>` : ""}
-<p id="notice" role="status">${unsaved && restored(readAs < version)}</p></div>
-</form>
-${canWrite ? "" : unsavedPart({ organisation }, person, id)}
 ${
-  versions.length > 0
-    ? html`<details><summary>${i18n.t("历史版本")}</summary><ul>${versions.map(
-        (one) =>
-          html`<li><a href="?docid=${id}&scode=${document.shareCode}&version=${one.version}">${timeOf(one.saved)}</a> ${one.authorName}</li>`,
-      )}</ul></details>`
+  canWrite
+    ? html`<div class="bar"><button>${i18n.t("保存")}</button>
+<p id="notice" role="status">${unsaved && restored(readAs < version)}</p></div>`
     : ""
-}`;
+}
+</form>
+${canWrite ? "" : html`${unsavedPart({ organisation }, person, id)}${writingPart(organisation, person, document)}`}
+<div id="versions">${earlierVersions({ organisation }, document, unsaved ? 0 : 1)}</div>`;
+}
+
+/** Who has saved the document last, and when. */
+export const lastSaved = ({ author, authorName, saved, level }: OpenDocument) =>
+  html`${i18n.t("最后保存：")}<button type="button" class="link" data-do="card" data-person="${author}">${authorName}</button>
+  ${timeOf(saved)}${mayEdit(level) ? "" : html` · ${i18n.t("只读")}`}`;
+
+/** Leads to the versions of the document, without as many of the newest as the page shows itself. */
+export function earlierVersions({ organisation }: Pick<Visit, "organisation">, document: OpenDocument, shown: 0 | 1) {
+  const { id, shareCode } = document;
+  const versions = versionsOf(organisation, id).slice(shown, MOST_VERSIONS);
+  if (versions.length === 0) return html``;
+  return html`<details><summary>${i18n.t("历史版本")}</summary><ul>${versions.map(
+    ({ version, saved, authorName }) =>
+      html`<li><a href="?docid=${id}&scode=${shareCode}&version=${version}">${timeOf(saved)}</a> ${authorName}</li>`,
+  )}</ul></details>`;
 }
 
 const restored = (isOvertaken: boolean) =>
@@ -83,9 +94,18 @@ export function askingPage({ address, organisation }: Visit, { person }: Visitor
   const [id, shareCode] = ["docid", "scode"].map((name) => address.searchParams.get(name) ?? "") as [string, string];
   const { applyInitInfo: first, applyTipInfo: second } = documentApplyInfo(organisation, person, { id, shareCode });
   if (!first.title) return html`<h1>${second.navTitle}</h1><p>${second.applyTips}</p><p>${second.applyDesc}</p>`;
-  return html`<h1>${first.title}</h1><p>${first.description}</p>
-<form id="asking"><label>${i18n.t("申请理由")}<textarea name="reason" maxlength="200">${first.applyReason}</textarea></label>
-<p id="notice" role="status"></p><button>${first.btnText}</button></form>`;
+  return html`<h1>${first.title}</h1><p>${first.description}</p>${askingForm(first)}`;
+}
+
+const askingForm = ({ applyReason, btnText }: CaboraApplyInfo["applyInitInfo"]) => html`
+<form id="asking"><label>${i18n.t("申请理由")}<textarea name="reason" maxlength="200">${applyReason}</textarea></label>
+<p id="notice" role="status"></p><button>${btnText}</button></form>`;
+
+/** Lets readers of a document ask for the right to write. */
+function writingPart(organisation: Visit["organisation"], person: Visitor["person"], document: OpenDocument): Markup {
+  const { applyInitInfo: first, applyTipInfo: second } = documentApplyInfo(organisation, person, document);
+  if (!first.title) return html`<p id="notice" role="status">${second.applyTips}</p>`;
+  return html`<details><summary>${first.title}</summary>${askingForm(first)}</details>`;
 }
 
 /** Browsers ignore a line break directly after the opening tag, so one is added. */

@@ -9,6 +9,7 @@ import { askPerson, forgetHidden, wish } from "../../drive/questions.ts";
 import { remove } from "../../drive/sharing.ts";
 import { isDriveSwitchedOn } from "../../drive/state.ts";
 import type { Reply, Visit } from "../visit.ts";
+import { earlierVersions, lastSaved } from "./documentPage.ts";
 
 export const SWITCHED_OFF = "本单位已停用云盘";
 
@@ -43,7 +44,9 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
   switch (given("do")) {
     case "save": {
       const saved = saveDocument(organisation, person, docId, written);
-      return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(saved) };
+      const document = openDocument(organisation, person, docId)!;
+      const parts = { saved: lastSaved(document).text, versions: earlierVersions({ organisation }, document, 1).text };
+      return { headers: { "Content-Type": "application/json" }, body: JSON.stringify({ ...saved, parts }) };
     }
     case "name":
       nameDocument(organisation, person, docId, given("title"));

@@ -171,6 +171,13 @@ async function keep() {
   isKeeping = false;
 }
 
+/** Replaces a part of the page. A list that is open stays so. */
+function renew(part, markup) {
+  const isOpen = part.querySelector("details")?.open;
+  part.innerHTML = markup;
+  if (isOpen) part.querySelector("details").open = true;
+}
+
 let saving;
 
 function save() {
@@ -183,8 +190,9 @@ function save() {
     const answer = await post(written("save", text));
     if (saving === text) saving = undefined;
     if (!answer) return;
-    const { version, overtaken } = JSON.parse(answer.text);
+    const { version, overtaken, parts } = JSON.parse(answer.text);
     editor.dataset.version = version;
+    for (const [id, markup] of Object.entries(parts)) renew(document.getElementById(id), markup);
     // The person may have typed more meanwhile.
     const isWhole = textNow() === text;
     nowKept(isWhole);
