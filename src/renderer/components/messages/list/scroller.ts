@@ -110,23 +110,24 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
   };
 }
 
-/** Answers whether a button of the pointer is held down in the element, as on its scroll bar. */
+/**
+ * Answers whether the pointer holds something in the element, as its scroll bar. When the desktop takes the pointer over
+ * for a menu or a drag, the page never hears that the button is released.
+ */
 function useHeld(element: Ref<HTMLElement | null>): () => boolean {
   let isHeld = false;
   const letGo = () => {
     isHeld = false;
   };
-  const pressed = ({ target }: Event) => {
-    isHeld = target instanceof Node && element.value?.contains(target) === true;
+  const pressed = ({ target, button }: PointerEvent) => {
+    isHeld = button === 0 && target instanceof Node && element.value?.contains(target) === true;
   };
-  const changes = [
-    ["pointerdown", pressed],
-    ["pointerup", letGo],
-    ["pointercancel", letGo],
-  ] as const;
-  for (const [name, hear] of changes) addEventListener(name, hear, true);
+  const ends = ["pointerup", "pointercancel", "dragstart"] as const;
+  addEventListener("pointerdown", pressed, true);
+  for (const end of ends) addEventListener(end, letGo, true);
   onScopeDispose(() => {
-    for (const [name, hear] of changes) removeEventListener(name, hear, true);
+    removeEventListener("pointerdown", pressed, true);
+    for (const end of ends) removeEventListener(end, letGo, true);
   });
   return () => isHeld;
 }
