@@ -134,8 +134,9 @@ test("a department's group is made without those who have to be asked first; bes
   await title(page, "俞清和").waitFor();
   const { x, y, height } = (await page.getByRole("tree", { name: "搜索结果" }).boundingBox())!;
   await page.mouse.dblclick(x + 20, y + height - 5);
-  await searchField(page).fill("");
-  await row(page, "院办公室").click({ button: "right" });
+  await searchField(page).fill("院办公室");
+  const found = page.getByRole("tree", { name: "搜索结果" }).getByRole("treeitem", { name: /^院办公室/ });
+  await found.click({ button: "right" });
   await choose(app, "发起群聊");
   await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
   await page.getByRole("dialog").getByText("俞清和").waitFor();
@@ -144,6 +145,8 @@ test("a department's group is made without those who have to be asked first; bes
   const members = page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem");
   await members.filter({ hasText: "林晓雨" }).waitFor();
   expect(await members.filter({ hasText: "俞清和" }).count()).toBe(0);
+  await openDirectory(page);
+  await row(page, "院办公室").waitFor(); // the search has served
 });
 
 test("a contact outside keeps all marks unless the deletion succeeds", async () => {
@@ -261,11 +264,18 @@ test("somebody who has left cannot be written to, but what was said can be read"
 
 test("a group leaves the directory, and a note about somebody is written there", async () => {
   const { page } = await signedIn();
+  await ask(page, "conversation/setCollected", { conversationId: await createGroup(page, "甲组"), isCollect: true });
   await openDirectory(page);
   await row(page, "群聊").click();
   // There is also a department with this name.
   await expect.poll(() => tree(page).getByRole("treeitem").filter({ hasText: "信息化部" }).count()).toBe(2);
-  await row(page, "信息化部").click();
+  await row(page, "甲组").waitFor();
+  const [first, second] = (await tree(page).getByRole("treeitem").allInnerTexts()).filter((name) =>
+    ["甲组", "信息化部"].includes(name),
+  );
+  await row(page, second!).click();
+  await button(page, "从通讯录移除").dblclick(); // a double click removes one
+  await title(page, first!).waitFor();
   await button(page, "从通讯录移除").click();
   await row(page, "群聊").waitFor({ state: "detached" });
   await row(page, "数据治理中心").click();

@@ -5,7 +5,7 @@ import { RoomFlag } from "../src/common/codes/conversation.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { type App, organisationIn, pressLast } from "./app.ts";
 import { CHEN, createGroup, LIN, recordOf, ZHOU } from "./chatting.ts";
-import { open, pageOf, titles } from "./childWindows.ts";
+import { hasKeys, open, pageOf, titles } from "./childWindows.ts";
 import { type Asker, ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
@@ -64,6 +64,13 @@ test("there are three administrators at most, and whoever is muted cannot write"
     (await zhou.ask("message/sendMessage", { conversationId: id, texts: [{ type: "text", content: "我说" }] })).code;
   const page = await manage(app, id);
   const names = (part: string) => partOf(page, part).locator("[aria-pressed]").allInnerTexts();
+
+  await partOf(page, "群管理员").getByRole("button", { name: "添加" }).click();
+  for (const name of ["陈志远", "何静怡"]) await page.getByRole("treeitem", { name }).click();
+  await main.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await hasKeys(main); // who looks something up finds the choices again
+  await page.getByText("已选择了2个联系人").waitFor();
+  await page.getByRole("button", { name: "取消" }).click();
 
   await pick(page, "群管理员", "陈志远", "何静怡", "许文博", "周若彤");
   await page.getByText("最多只能添加3个群管理员").waitFor();

@@ -1,14 +1,15 @@
 import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
+import { ExternalOperateType } from "../src/common/codes/user.ts";
 import { organisationIn, pressLast } from "./app.ts";
 import { field, LIN, messages, tell } from "./chatting.ts";
 import { open, openHistory, pageOf, theWindow } from "./childWindows.ts";
-import { ask } from "./engine.ts";
+import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { button, signIn, startAtLogin } from "./signIn.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
-const WU = "20000057" as UserId;
+const [JI, WU] = ["20000055", "20000057"] as [UserId, UserId];
 
 test("whoever wants to be asked is asked, and both can write after the yes", async () => {
   const { app, page } = await signedIn();
@@ -85,6 +86,48 @@ test("somebody outside is added from the chat that refuses to take a message", a
   const wu = await colleagueOf(app, "wuchangkong");
   const { lists } = (await wu.ask("profile/getAllExternalApplys")).data;
   expect(lists).toMatchObject([{ userId: LIN, applyReason: "我是林晓雨，一起做年报。" }]);
+});
+
+test("whoever was removed by somebody outside is told why the telephone does not ring, and asks again", async () => {
+  const { app, page } = await signedIn();
+  const ji = await colleagueOf(app, "jimingxuan");
+  const { kDeleteFriend, kAgree } = ExternalOperateType;
+  const operate = (client: Asker, userId: UserId, operateType: typeof kDeleteFriend | typeof kAgree) =>
+    ask(client, "profile/operateExternalUserOrApply", { userId, operateType });
+  await operate(ji, LIN, kDeleteFriend);
+  await page.getByRole("combobox", { name: "搜索" }).fill("季明轩");
+  await page.getByRole("option", { name: "季明轩" }).first().click();
+  await page.getByRole("heading", { name: "季明轩" }).waitFor();
+  await page.getByRole("toolbar").getByRole("button", { name: "语音通话" }).click();
+  await page.getByRole("dialog").getByText("也无权向季明轩发起通话").waitFor();
+  await button(page, "确定").click();
+
+  await field(page).fill("在吗");
+  await page.keyboard.press("Enter");
+  await button(page, "发送联系人申请").click();
+  await page.getByRole("dialog", { name: "发送添加申请" }).getByRole("textbox").fill("还有一个问题");
+  await page.keyboard.press("Enter");
+  await page.getByText("已发送", { exact: true }).waitFor();
+  expect(await operate(ji, LIN, kAgree)).toMatchObject({ code: 0 });
+  await field(page).fill("现在呢");
+  await page.keyboard.press("Enter");
+  await messages(page).filter({ hasText: "现在呢" }).waitFor();
+
+  await operate(page, JI, kDeleteFriend);
+  await page.getByRole("status").getByText("添加对方为联系人后，对方才能回复你").waitFor();
+});
+
+test("the chat that needs the real name opens once it is given", async () => {
+  const { app, page } = await signedIn({
+    change: ({ commit }) => commit(({ run }) => run`UPDATE people SET is_real_name_verified = 0 WHERE id = ${LIN}`),
+  });
+  await page.getByRole("combobox", { name: "搜索" }).fill("康乐");
+  await page.getByRole("option", { name: "康乐" }).first().click();
+  await page.getByRole("dialog", { name: "创建前需实名认证" }).getByRole("button", { name: "确定" }).click();
+  const verification = await pageOf(app, "实名认证");
+  await verification.getByLabel("真实姓名").fill("林晓雨");
+  await pressLast(verification, "Enter");
+  await page.getByRole("heading", { name: "康乐" }).waitFor();
 });
 
 test("a window without room for a dialog has the main window show it", async () => {

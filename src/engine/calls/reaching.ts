@@ -8,9 +8,6 @@ import type { Change } from "../data/organisation.ts";
 import { chatRules } from "../profile/permissions.ts";
 import { policy } from "../profile/policies.ts";
 
-/** Pages have no text for this code, and say in general words that the call has failed. */
-const NOT_MY_CONTACT = 60;
-
 interface Outsider {
   mayGoOutside: number;
   isMyContact: number;
@@ -37,8 +34,8 @@ export function refuseUnreachable(
   if (outsiders.length > 0 && !mayGoOutside(organisation, me)) throw new Refusal(VoipErrorType.kSendMessageYouCloseExt);
   for (const { mayGoOutside, isMyContact, hasMe } of outsiders) {
     if (!mayGoOutside) throw new Refusal(VoipErrorType.kSendMessageOtherCloseExt);
-    if (!isMyContact) throw new Refusal(NOT_MY_CONTACT);
-    if (!hasMe) throw new Refusal(VoipErrorType.kSendMessageOtherNotYourFriend);
+    if (!isMyContact) throw new Refusal(VoipErrorType.kSendMessageOtherNotYourFriend);
+    if (!hasMe) throw new Refusal(VoipErrorType.kSendMessageYouNotOtherFriend);
   }
   const strangers = isGroup(conversation)
     ? others.filter((other) => !isMember(organisation, conversation, other))

@@ -282,8 +282,8 @@ test("a third one makes a group of two people; more than 16 find no room", async
 const QIAO = "20000056" as UserId;
 
 test.each<[code: number, why: string, make: (change: Change) => void]>([
-  [60, "is no contact of mine", () => {}],
-  [61, "has no contact in me", ({ run }) => run`INSERT INTO outside_contacts VALUES (${lin.userId}, ${QIAO})`],
+  [61, "is no contact of mine", () => {}],
+  [6, "has no contact in me", ({ run }) => run`INSERT INTO outside_contacts VALUES (${lin.userId}, ${QIAO})`],
   [62, "is out of reach for me", ({ run }) => run`UPDATE people SET may_go_outside = 0 WHERE id = ${lin.userId}`],
   [63, "may not talk to us", ({ run }) => run`UPDATE people SET may_go_outside = 0 WHERE id = ${QIAO}`],
 ])("code %i: somebody outside %s", async (code, _, make) => {

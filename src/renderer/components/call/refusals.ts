@@ -1,7 +1,7 @@
 import { VoipErrorType } from "../../../common/codes/call.ts";
 import { t } from "../../lib/translator.ts";
 
-/** Some engines answer this code instead of `kSendMessageYouNotOtherFriend`. */
+/** Some engines answer this code instead of `kSendMessageOtherNotYourFriend`. */
 const NO_CONTACT = 60;
 
 /** Why nobody could be rung. */
@@ -12,6 +12,8 @@ export function whyNotRung(code: number): string {
     case NO_CONTACT:
     case VoipErrorType.kSendMessageOtherNotYourFriend:
       return t("对方不是你的联系人，无法呼叫");
+    case VoipErrorType.kSendMessageYouNotOtherFriend:
+      return t("你还不是对方的联系人，无法呼叫");
     case VoipErrorType.kSendMessageYouCloseExt:
       return t("无外部联系人权限，无法呼叫, 如需权限请联系管理员");
     case VoipErrorType.kSendMessageOtherCloseExt:

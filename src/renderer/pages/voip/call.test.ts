@@ -175,6 +175,7 @@ test.each([
 test.each([
   [34, "其他终端已在通话中"],
   [61, "对方不是你的联系人，无法呼叫"],
+  [6, "你还不是对方的联系人，无法呼叫"],
   [1, "呼叫失败"],
 ])("a call refused with code %i says why and closes", async (code, text) => {
   answers["voip/createVoipRoom"] = () => ({ code });

@@ -30,16 +30,28 @@ export function openWith(people: UserId[]): Promise<boolean> {
   if (listed) return openFound(listed);
   return leadToChat(async (_, wish) => {
     const userIds = [...new Set([...people, useUser().currUserInfo.userId!])];
-    const conversation = await useMessage().createConversation({ userIds, jumpTo: false });
+    const conversation = await useMessage().createConversation({ userIds, jumpTo: false, goOn: backTo(people) });
     if (!conversation || !aimAt(conversation.conversationId, wish)) return false;
     return asPartOf(wish, () => openFound(conversation.conversationId));
   });
 }
 
+/**
+ * Opens the chat with one person later, unless another one was opened meanwhile. Nothing for several people: their group
+ * is made by whoever asks for it again.
+ */
+function backTo(people: UserId[]): (() => void) | undefined {
+  const store = useMessage();
+  const { currentConversationId: place } = store;
+  return othersAmong(people).length > 1 ? undefined : () => store.currentConversationId === place && openWith(people);
+}
+
+const othersAmong = (people: UserId[]) => people.filter((id) => id !== useUser().currUserInfo.userId);
+
 /** The chat with one person, if the page knows it. The engine need not be asked then. */
 function listedChatWith(people: UserId[]): ConversationId | undefined {
   const me = useUser().currUserInfo.userId!;
-  const others = people.filter((id) => id !== me);
+  const others = othersAmong(people);
   const id = others.length < 2 ? singleChatOf(me, others[0] ?? me) : undefined;
   return id && useMessage().entryOf(id) ? id : undefined;
 }

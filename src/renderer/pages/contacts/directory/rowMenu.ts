@@ -18,15 +18,18 @@ const WOMAN = 2;
 /** Smaller ids belong to rows that only stand for a hidden department. */
 const LEAST_DEPARTMENT = 100;
 
-/** The menu of a row. Nothing for most folders. `removed` is called when somebody was removed from the contacts. */
-export async function rowMenu({ type, record }: NodeConfig, removed: () => void): Promise<Item[]> {
+/**
+ * The menu of a row. Nothing for most folders. `endSearch` is called when the row's search has served: its person was
+ * removed from the contacts, or the chat with its department is open.
+ */
+export async function rowMenu({ type, record }: NodeConfig, endSearch: () => void): Promise<Item[]> {
   switch (type) {
     case NodeKind.user:
-      return personMenu(record as UserInRow, removed);
+      return personMenu(record as UserInRow, endSearch);
     case NodeKind.conversation:
       return [groupItem(record as ConversationRecord)];
     case NodeKind.department:
-      return departmentMenu(record as DepartmentRecord);
+      return departmentMenu(record as DepartmentRecord, endSearch);
     default:
       return [];
   }
@@ -71,7 +74,7 @@ function groupItem({ conversationId }: ConversationRecord): Item {
   return { label: t("从通讯录移除"), click };
 }
 
-async function departmentMenu(department: DepartmentRecord): Promise<Item[]> {
+async function departmentMenu(department: DepartmentRecord, endSearch: () => void): Promise<Item[]> {
   const { departmentId, superiorDepartmentId } = department;
   if (departmentId < LEAST_DEPARTMENT) return [];
   const { code, data } = await request("conversation/isFrequentDepartment", { departmentId });
@@ -83,7 +86,10 @@ async function departmentMenu(department: DepartmentRecord): Promise<Item[]> {
   };
   // The organisation itself is always visible, so it is not offered as a favourite.
   const isOffered = isFavourite || superiorDepartmentId !== undefined;
-  return [{ label: t("发起群聊"), click: () => talkToDepartment(department) }, ...(isOffered ? [favourite] : [])];
+  const talk = async () => {
+    if (await talkToDepartment(department)) endSearch();
+  };
+  return [{ label: t("发起群聊"), click: talk }, ...(isOffered ? [favourite] : [])];
 }
 
 /** Shows a failure. After a success the rows are updated by pushes. */

@@ -1,7 +1,7 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
-import { broadcast, request } from "../../../../bridge/ipcBridge.ts";
-import type { ArgsOf, NativeResult } from "../../../../bridge/native.ts";
+import { broadcast, onPush, removePushListener, request } from "../../../../bridge/ipcBridge.ts";
+import type { AnyPush, ArgsOf, NativeResult } from "../../../../bridge/native.ts";
 import { SERVER_ERROR } from "../../../../common/codes/serverError.ts";
 import { EXTERNAL_FOLDER } from "../../../../common/conversationKind.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
@@ -30,6 +30,8 @@ interface NewConversation {
   otherUserId?: UserId;
   isSetCurrent?: boolean;
   jumpTo?: boolean;
+  /** Called when the chat needed the person's real name first, and they have given it. */
+  goOn?: () => void;
 }
 
 const isDone = ({ code }: NativeResult) => code === 0;
@@ -49,13 +51,14 @@ export function groupActions(
     otherUserId,
     isSetCurrent = true,
     jumpTo = true,
+    goOn,
   }: NewConversation): Promise<ConversationRecord | null> {
     const made = { userIds, conversationName, ...(otherUserId && { otherUserId }) };
     const answer = await authorised(() => requestInTime("conversation/createConversation", made));
     if (!answer) return null;
     const conversation = isDone(answer) && (await refreshConversationById(answer.data.conversationId));
     if (!conversation) {
-      explain(answer, t("操作失败"));
+      explain(answer, t("操作失败"), { goOn });
       return null;
     }
     if (jumpTo) await show(conversation, isSetCurrent);
@@ -93,7 +96,7 @@ export function groupActions(
   async function confirmInvitation(asked: ArgsOf<"conversation/allowAddMembers">): Promise<ConversationId | null> {
     const answer = await authorised(() => requestInTime("conversation/allowAddMembers", asked));
     if (answer && isDone(answer)) return answer.data.conversationId;
-    if (answer) explain(answer, t("操作失败"), t("知道了"));
+    if (answer) explain(answer, t("操作失败"), { button: t("知道了") });
     return null;
   }
 
@@ -191,8 +194,26 @@ async function authorised<Answer extends NativeResult>(ask: () => Promise<Answer
   return code === CODE.success ? ask() : undefined;
 }
 
-/** Shows why something was refused. One refusal leads to an authorisation instead. */
-function explain(answer: NativeResult, fallback: string, button = t("确定")): void {
+/** Waits for the real name that was asked for last. */
+let awaitName: ((push: AnyPush) => void) | undefined;
+
+function onceNamed(goOn: () => void): void {
+  if (awaitName) removePushListener(awaitName);
+  const hear = ({ eventName }: AnyPush) => {
+    if (eventName !== "renderSync/verifyRealName") return;
+    removePushListener(hear);
+    goOn();
+  };
+  awaitName = hear;
+  onPush(hear);
+}
+
+/** Shows why something was refused. One refusal leads to an authorisation instead, after which `goOn` is called. */
+function explain(
+  answer: NativeResult,
+  fallback: string,
+  { button = t("确定"), goOn }: { button?: string; goOn?: () => void } = {},
+): void {
   const { $dialog } = appHelper.getContext();
   if (answer.code === SERVER_ERROR.QZErrQZMVOutRoomNotRealName) {
     const question = {
@@ -202,7 +223,9 @@ function explain(answer: NativeResult, fallback: string, button = t("确定")): 
       buttons: [t("取消"), t("确定")],
     };
     $dialog.show(question, (answer) => {
-      if ("index" in answer && answer.index === 1) windowManager.showVerifyRealNameWin();
+      if (!("index" in answer && answer.index === 1)) return;
+      if (goOn) onceNamed(goOn);
+      windowManager.showVerifyRealNameWin();
     });
   } else {
     $dialog.show({ type: "warning", title: "", message: reasonOf(answer, fallback), buttons: [button] });
