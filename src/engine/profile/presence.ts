@@ -31,7 +31,17 @@ export function stayPresent(context: Context): void {
       change.run`UPDATE presences SET seen = ${steadyClock.now()} WHERE person = ${me}`;
       endApplications(change);
     });
+    lookAgain(context);
   }, HEARTBEAT_MS);
+}
+
+/** A client that was killed announces nothing: whoever watches its person has to notice that it is silent. */
+function lookAgain({ session: { watched }, organisation, push }: Context): void {
+  const changed = statusesOf(organisation, [...watched.keys()]).filter(
+    ({ userId, status }) => watched.get(userId) !== status,
+  );
+  for (const { userId, status } of changed) watched.set(userId, status);
+  if (changed.length > 0) push(statusPush(changed));
 }
 
 /** Called when the client ends. The person stays signed in. */
@@ -65,8 +75,10 @@ function statusesOf({ rows }: Pick<Change, "rows">, userIds: UserId[]): Presence
     LEFT JOIN presences ON presences.person = asked.value AND presences.seen > ${steadyClock.now() - SILENT_AFTER_MS}`;
 }
 
-export function hearPresence({ userId, status }: PresenceChange, { session }: Context): Push[] {
-  return session.watched.has(userId) ? [statusPush([{ userId, status }])] : [];
+export function hearPresence({ userId, status }: PresenceChange, { session: { watched } }: Context): Push[] {
+  if (!watched.has(userId)) return [];
+  watched.set(userId, status);
+  return [statusPush([{ userId, status }])];
 }
 
 function statusPush(people: PresenceChange[]): Push {
@@ -82,7 +94,7 @@ export const presence: Handlers<
 
   "conversation/queryUsersOnlineStatus": ({ userIds }, { me, session, organisation, push }) => {
     const people = statusesOf(organisation, userIds);
-    for (const { userId } of people) if (userId !== me) session.watched.add(userId);
+    for (const { userId, status } of people) if (userId !== me) session.watched.set(userId, status);
     if (people.length > 0) push(statusPush(people));
   },
 };

@@ -37,8 +37,8 @@ export interface Session {
   callMedia?: CallMedia;
   /** Rooms in which this person has hung up, and which they have still to leave. */
   roomsToLeave: Set<string>;
-  /** People whose presence pages have asked for. Changes are pushed to them. */
-  watched: Set<UserId>;
+  /** People whose presence pages have asked for, with what pages were told last. Changes are pushed to them. */
+  watched: Map<UserId, number>;
   heartbeat?: NodeJS.Timeout;
   /** Sample colleagues answer automatically. Switched off in tests. */
   hasLiveColleagues: boolean;
@@ -63,7 +63,7 @@ export interface SessionEnd {
 export function newSession({ hasLiveColleagues = false } = {}): Session {
   return {
     codes: new Map(),
-    watched: new Set(),
+    watched: new Map(),
     roomsToLeave: new Set(),
     hasLiveColleagues,
     seenConfiguration: new Map(),
