@@ -55,7 +55,7 @@ export type CustomValues = Record<string, { value: string; urlName: string; url:
 export function recordsOf(organisation: Reader, viewer: UserId, userIds: readonly UserId[]): UserRecord[] {
   const people = organisation.rows<Person>`
     SELECT people.id AS userId, account, people.type, status, joined,
-      people.name, english_name AS englishName, replace(pinyin, ' ', '') AS pinyin, gender, avatar,
+      people.name, english_name AS englishName, pinyin, gender, avatar,
       calling_code AS callingCode, mobile, is_mobile_verified AS isMobileVerified, phone, email, position,
       real_name AS realName, is_real_name_verified AS isRealNameVerified, custom_values AS customValues,
       hides, hides_outside AS hidesOutside, cloud_id AS cloudId, open_id AS openId, company,

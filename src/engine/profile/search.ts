@@ -66,7 +66,7 @@ export function whyFound(user: UserRecord, keyword: string): string {
   const wanted = caseless(keyword.trim());
   const has = (text: string) => caseless(text).includes(wanted);
   if (has(remarkName)) return `${i18n.t("备注:")}${remarkName}`;
-  if (has(name) || has(py)) return "";
+  if (has(name) || has(py) || has(py.replaceAll(" ", ""))) return "";
   if (has(englishName)) return englishName;
   if (phone && has(phone)) return phone;
   return has(account) && !isExternal ? account : "";

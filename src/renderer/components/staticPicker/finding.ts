@@ -17,7 +17,8 @@ export async function findAmong(people: readonly UserInRow[], typed: string): Pr
   const byId = new Map(people.map((person) => [person.userId, person]));
   const found = new Map<UserId, Found>();
   for (const userId of userIdList) {
-    const searchUserDesc = userDescList.find((about) => about.userId === userId)?.userDescription;
+    // Without a text of its own, the row shows the department.
+    const searchUserDesc = userDescList.find((about) => about.userId === userId)?.userDescription || undefined;
     const person = byId.get(userId);
     if (person) found.set(userId, { ...person, searchUserDesc });
   }

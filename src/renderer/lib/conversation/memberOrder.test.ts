@@ -20,11 +20,26 @@ test("the owner first, then by spelling, and each other company under its name",
     member("9", "9"),
     member("none", ""),
     member("bob", "bob"),
+    member("cheng yi", "cheng yi"),
+    member("chen zhi", "chen zhi"),
     member("zoe", "zoe"),
     member("ann", "ann"),
     member("fay", "fay", "North"),
   ];
-  expect(rows(members)).toEqual(["zoe", "ann", "bob", "9", "none", "North", "eve", "fay", "South", "gus"]);
+  expect(rows(members)).toEqual([
+    "zoe",
+    "ann",
+    "bob",
+    "chen zhi",
+    "cheng yi",
+    "9",
+    "none",
+    "North",
+    "eve",
+    "fay",
+    "South",
+    "gus",
+  ]);
 });
 
 test("the owner's own order goes before all others", () => {
@@ -39,6 +54,7 @@ test.each([
   ["b", "Ann", 1],
   ["\ufffd", "#", 1],
   ["a9", "a 1", 1],
+  ["cheng yi fan", "chen zhi yuan", 1],
 ])("%s beside %s among people to mention", (a, b, expected) => {
   expect(Math.sign(AZSortWithUser({ py: a, name: "" }, { py: b, name: "" }))).toBe(expected);
 });

@@ -65,7 +65,7 @@ export function compareName(a: string, b: string): number {
   return Number(startsWithLetter(b)) - Number(startsWithLetter(a)) || compare(a, b);
 }
 
-/** Sorts people who can be mentioned: letters, numbers, other characters, unreadable names. */
+/** Sorts people who can be mentioned: the end of a syllable, letters, numbers, other characters, unreadable names. */
 export function AZSortWithUser(a: Pick<UserRecord, "py" | "name">, b: Pick<UserRecord, "py" | "name">): number {
   const names = a.py && b.py ? [a.py, b.py] : [a.name, b.name];
   const [first = [], second = []] = names.map((name) => [...name.toLowerCase().trim()].map(rankOf));
@@ -80,6 +80,7 @@ export function AZSortWithUser(a: Pick<UserRecord, "py" | "name">, b: Pick<UserR
 function rankOf(character: string): [kind: number, value: number] {
   const code = character.codePointAt(0)!;
   if (/[a-z]/.test(character)) return [0, code];
-  if (/[\d\s]/.test(character)) return [1, Number(character)];
+  if (/\s/.test(character)) return [-1, 0];
+  if (/\d/.test(character)) return [1, Number(character)];
   return [character === "\ufffd" ? 3 : 2, code];
 }

@@ -8,17 +8,21 @@ const LONGEST_PART = 20;
 
 type Listed = (Partial<UserRecord> & { userInfo?: Partial<UserRecord> }) | { corpShortName: string };
 
+/** What the members of a group are called in it. */
+export const nicknamesIn = (conversation?: ConversationRecord): ReadonlyMap<UserId, string> =>
+  new Map(conversation?.memberList.map(({ userId, nickName }) => [userId, nickName]));
+
 /** The texts by which each person in a list can be found. Lists of members also have lines with companies. */
 export function buildKeyWordsList(
   entries: Listed[],
   conversation?: ConversationRecord,
 ): { key: string; userId: UserId | undefined }[] {
-  const nicknames = new Map(conversation?.memberList.map(({ userId, nickName }) => [userId, nickName]));
+  const nicknames = nicknamesIn(conversation);
   return entries.flatMap((entry) => {
     if ("corpShortName" in entry) return [];
     const user = entry.userInfo ?? entry;
     const nickname = user.userId && nicknames.get(user.userId);
-    const names = [user.name, user.py, user.account, user.englishName, nickname];
+    const names = [user.name, user.py?.replaceAll(" ", ""), user.account, user.englishName, nickname];
     const texts = [user.description, user.remarkName, user.realName, user.unitName, user.corpany?.corpShortName];
     const key = [...names, ...texts.map((text) => text?.slice(0, LONGEST_PART))].join("");
     return [{ key, userId: user.userId }];

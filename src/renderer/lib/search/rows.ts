@@ -63,7 +63,8 @@ const conversationRow = (conversation: ConversationInRow) =>
 /** Opens the message manager, which searches the messages. */
 const historyRow = (): ResultRow => ({ idx: "openHistory", type: "action", actionName: t("查看相关聊天记录") });
 
-const isPhone = (keyword: string) => /^\d{6,}$/.test(keyword);
+/** Numbers are often copied in groups of digits. */
+const isPhone = (keyword: string) => /^\d{6,}$/.test(keyword.replaceAll(" ", ""));
 const phoneRow = (keyword: string): ResultRow => ({
   idx: "searchPhone",
   type: "action",

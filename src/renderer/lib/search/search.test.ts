@@ -70,7 +70,7 @@ test.each<[string, RowOptions, string]>([
   ],
 ])("rows: %s", async (_, options, rows) => {
   answerWith({ near: "", groups: 6, apps: [FILES, ...rooms("O", 5), FOLDER] });
-  expect(shown(initBuildResItems(await find("123456"), options))).toBe(rows);
+  expect(shown(initBuildResItems(await find("123 456"), options))).toBe(rows);
 });
 
 test.each(["12345", "12345a"])("%s is no number to look up", async (keyword) => {

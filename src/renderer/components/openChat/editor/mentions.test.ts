@@ -10,13 +10,14 @@ const person = (id: string, name: string, py: string, more: Partial<Member> = {}
   ...more,
 });
 const members = [
-  person("1", "张三", "zhangsan"),
+  person("1", "张三", "zhang san"),
   person("2", "李四", "lisi", { remarkName: "老李" }),
   person("3", "Ann", "ann"),
   person("4", "助手", "zhushou", { userType: UserType.kRobot }),
   person("9", "我", "wo"),
 ];
 const me = "9" as UserId;
+const nicknames = new Map([["1" as UserId, "架构老大"]]);
 const isSpelled = (name: string, query: string) => match(name, query) !== null;
 
 test.each([
@@ -24,12 +25,13 @@ test.each([
   ["zs", ["张三"]],
   ["zhangs", ["张三"]],
   ["三", ["张三"]],
-  ["老", ["李四"]],
+  ["老李", ["李四"]],
+  ["架构", ["张三"]],
   ["AN", ["Ann"]],
   [" ", []],
   ["wo", []],
 ])("@%s finds people by name, sound and beginnings, neither oneself nor programs", (query, names) => {
-  const found = findMembers(members, { query, me, isSorted: true, isSpelled });
+  const found = findMembers(members, { query, me, nicknames, isSorted: true, isSpelled });
   expect(found.map(({ name }) => name)).toEqual(names);
 });
 

@@ -16,6 +16,8 @@ export type IsSpelled = (name: string, query: string) => boolean;
 interface Asked {
   query: string;
   me: UserId | undefined;
+  /** What members are called in this group. */
+  nicknames: ReadonlyMap<UserId, string>;
   /** False: the members keep their order. */
   isSorted: boolean;
   isSpelled: IsSpelled;
@@ -24,13 +26,13 @@ interface Asked {
 /** The members that a message can mention, which leaves out the writer and applications. */
 export function findMembers<Someone extends Member>(
   members: readonly Someone[],
-  { query, me, isSorted, isSpelled }: Asked,
+  { query, me, nicknames, isSorted, isSpelled }: Asked,
 ): Someone[] {
   if (query.startsWith(" ")) return [];
   const wanted = caseless(query);
-  const isCalled = ({ name, py, remarkName, englishName }: Someone) =>
-    py.startsWith(wanted) ||
-    [name, remarkName, englishName].some(
+  const isCalled = ({ userId, name, py, remarkName, englishName }: Someone) =>
+    py.replaceAll(" ", "").startsWith(wanted) ||
+    [name, remarkName, englishName, nicknames.get(userId)].some(
       (text) => text && (caseless(text).includes(wanted) || isSpelled(text, wanted)),
     );
   const found = members.filter(

@@ -4,6 +4,7 @@ import type { ConversationId } from "../../../../bridge/ids.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import { mentionPiece } from "../../../lib/content/embeds.ts";
 import type { MemberDisplayRecord } from "../../../lib/conversation/memberOrder.ts";
+import { nicknamesIn } from "../../../lib/conversation/peopleKeys.ts";
 import { getGroupMember } from "../../../lib/conversation/requests.ts";
 import { isGroupConversation } from "../../../lib/conversation/rules.ts";
 import { getAtName } from "../../../lib/conversation/userNames.ts";
@@ -61,7 +62,8 @@ export function useMentions(box: () => Box | undefined) {
     if (!group) return [];
     query = typed;
     const me = currentViewer().user.userId;
-    const people = findMembers(group.members, { query, me, isSorted: group.isSorted, isSpelled });
+    const nicknames = nicknamesIn(conversation);
+    const people = findMembers(group.members, { query, me, nicknames, isSorted: group.isSorted, isSpelled });
     const isAllOffered = query === "" && people.length > 0 && mayMentionAll(conversation, me);
     return isAllOffered ? [{ userId: EVERYBODY, count: people.length }, ...people] : people;
   }

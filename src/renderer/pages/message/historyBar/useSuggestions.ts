@@ -3,14 +3,14 @@ import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
 import { useEnterAim } from "../../../components/choiceList/enterAim.ts";
-import { buildKeyWordsList, loadKeySearch } from "../../../lib/conversation/peopleKeys.ts";
+import { buildKeyWordsList, loadKeySearch, nicknamesIn } from "../../../lib/conversation/peopleKeys.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 
 const MOST_PEOPLE = 5;
 
-const namesOf = ({ name, py, account, englishName, remarkName }: UserRecord): string =>
-  [name, py, account, englishName, remarkName].join(" ");
+const namesOf = ({ name, py, account, englishName, remarkName }: UserRecord, nickname?: string): string =>
+  [name, py.replaceAll(" ", ""), account, englishName, remarkName, nickname].join(" ");
 
 /** A person, or what was typed. */
 export type Suggestion = UserRecord | string;
@@ -39,7 +39,7 @@ export function useSuggestions(
     ]);
     const former = await userPool.getsByUserIdArr(data.userIds ?? [], { arraytype: true });
     const listed: UserRecord[] = [...mem.filter((row) => "userId" in row), ...former];
-    return { listed, keys: buildKeyWordsList(listed) };
+    return { listed, keys: buildKeyWordsList(listed, conversation) };
   }
 
   async function findPeople(asked: string): Promise<readonly UserRecord[]> {
@@ -47,8 +47,9 @@ export function useSuggestions(
     const [isMeant, { listed, keys }] = await Promise.all([loadKeySearch(), speakers]);
     const found = listed.filter((_, at) => isMeant(keys[at]!.key, asked));
     // People whose names match come first, because Enter takes the first one. Others only match by another field.
+    const nicknames = nicknamesIn(conversation);
     const { called = [], others = [] } = Object.groupBy(found, (one) =>
-      isMeant(namesOf(one), asked) ? "called" : "others",
+      isMeant(namesOf(one, nicknames.get(one.userId)), asked) ? "called" : "others",
     );
     return [...called, ...others].slice(0, MOST_PEOPLE);
   }
