@@ -116,6 +116,24 @@ test("language and text size come with the restart, which brings back session an
   await after.quit();
 });
 
+test("whoever signs in after somebody else gets their own language and size of letters, without signing in twice", async () => {
+  const { app, page } = await signedIn();
+  await ask(page, "profile/OperationGeneralSetting", { operation: "modifyAutoLogin", isAutoLogin: false });
+  const { data } = await ask(page, "profile/OperationGeneralSetting", { operation: "modifyFontSize", fontSize: 3 });
+  await page.evaluate(async (value) => {
+    await ipcInvoke("change_user_setting", { of: "user", key: "OperationGeneralSetting", value });
+    await ipcInvoke("change_user_setting", { of: "user", key: "langSetting", value: "en_US" });
+  }, data);
+  await signOut(page);
+  await page.locator("#accountInput").waitFor();
+  await signIn(page, "linxiaoyu");
+  const after = await successorOf(app);
+  await after.page.getByRole("option").first().waitFor();
+  const root = after.page.locator("html");
+  expect([await root.getAttribute("lang"), await root.getAttribute("data-size")]).toEqual(["en-US", "3"]);
+  await after.quit();
+});
+
 test("the box for the start with the desktop shows what the desktop will do", async () => {
   const [data, config] = [folder(), folder()];
   const entry = join(config, "autostart/kelvo.desktop");

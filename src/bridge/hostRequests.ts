@@ -129,6 +129,11 @@ export interface HostRequests
    * Asks the person about everything unsaved in all windows. To be called before the client or the session is ended.
    */
   may_leave: { args: [leaving: Leaving]; answer: boolean };
+  /**
+   * To be asked when somebody has signed in. Answers true when their language or size of letters is another one: the
+   * client then ends and starts again, where their session goes on.
+   */
+  starts_again_for_person: { args: []; answer: boolean };
   /** Prepares a hidden window for the next request. */
   prepare_window: { args: []; answer: void };
   update_logicWindow_option: { args: [option: WindowOption]; answer: void };

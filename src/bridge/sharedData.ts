@@ -63,6 +63,8 @@ export interface SharedData {
   copied: { key: string; message: PageMessage } | null;
   key_screenshot: string;
 
+  /** Whoever had signed in when the client started again for them, until they are back. */
+  signedIn?: UserId;
   /** Somebody is signed in, and the main window shows the frame. */
   isEnteredHome?: boolean;
   importantUserIds?: UserId[];

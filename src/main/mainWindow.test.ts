@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { UserId } from "../bridge/ids.ts";
+import type { SettingsDocument } from "../bridge/settings.ts";
 import { i18n } from "../common/translator.ts";
 import type { Shell } from "../shell/types.ts";
 import { type FakeWindow, fakeShell } from "./fakeShell.ts";
 import { createMainWindow } from "./mainWindow.ts";
 import { createMultiDisplayTool } from "./multiDisplayTool.ts";
+import { needsOtherLook } from "./personalLook.ts";
 import { createRequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
 
@@ -130,4 +132,19 @@ test.each([
   await start({ lastLoginUserId: "7", 7: { langSetting } });
   expect([sharedObject.winURL, i18n.locale]).toEqual([`/index.html?${query}`, locale]);
   expect(askEngine).toHaveBeenLastCalledWith("profile/setPreferedLanguage", { lang: locale });
+});
+
+test.each([
+  ["has chosen another language", { langSetting: "zh_CN" }, "7"],
+  ["has chosen another size", { langSetting: "en_US", OperationGeneralSetting: { fontSize: 0 } }, "7"],
+  ["has the same", { langSetting: "en_US", OperationGeneralSetting: { fontSize: 3 } }, undefined],
+  ["has worked here before without a choice", { OperationGeneralSetting: { fontSize: 3 } }, "7"],
+  ["is here for the first time", { userInfo: { userId: "7" } }, undefined],
+])("English in the largest letters, and somebody signs in who %s", async (_, own, expected) => {
+  const [setItem, invoke] = [vi.fn(), vi.fn()];
+  const settings = { load: async () => ({ lastLoginUserId: "7", 7: own }) as unknown as SettingsDocument, setItem };
+  expect(await needsOtherLook({ language: "en_US", textSize: 3 }, { settings, invoke })).toBe(expected);
+  if (!("userInfo" in own)) return expect(setItem).not.toHaveBeenCalled();
+  expect(setItem).toHaveBeenCalledWith("langSetting", "en_US");
+  expect(invoke).toHaveBeenCalledWith(expect.anything(), { operation: "modifyFontSize", fontSize: 3 });
 });

@@ -5,7 +5,8 @@ import { i18n, type Locale } from "../common/translator.ts";
 import type { Tray } from "../shell/tray.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
-import { relaunch } from "./relaunch.ts";
+import { type Look, localeOf, lookAtStart, needsOtherLook } from "./personalLook.ts";
+import { personSignedIn, relaunch } from "./relaunch.ts";
 import type { RequestTable } from "./requestTable.ts";
 import type { HostSettings } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -33,17 +34,20 @@ export function createMainWindow(surroundings: Surroundings) {
   let hasTray = false;
   /** Whether the window is hidden and only the tray's icon brings it back. */
   let isAway = false;
+  let look: Look;
   const firstShown = Promise.withResolvers<void>();
 
   async function createWindowWithBounds(): Promise<void> {
     log("[app] createWindowWithBounds");
     log("[app] createWindowWithBounds get usersetting");
     const document = await settings.load();
-    const { mainWinSize, lastLoginUserId } = document;
-    const language = (lastLoginUserId && document[lastLoginUserId]?.langSetting) || "zh_CN";
+    const { mainWinSize } = document;
+    look = lookAtStart(document);
+    const { language } = look;
+    sharedObject.signedIn = personSignedIn();
     sharedObject.systemLocale = systemLocale(process.env);
     sharedObject.winURL = `${START_PAGE}?lang=${language}&system=${sharedObject.systemLocale}`;
-    i18n.locale = language === "system" ? sharedObject.systemLocale : language;
+    i18n.locale = localeOf(look);
     // At the next start the engine uses this language before any settings are read.
     bridge.addonInvoke("profile/setPreferedLanguage", { lang: i18n.locale });
     log(`[app] language ${language}, system locale ${sharedObject.systemLocale}`);
@@ -182,6 +186,18 @@ export function createMainWindow(surroundings: Surroundings) {
     sharedObject.mainWindow?.present();
   }
 
+  table.answer({
+    starts_again_for_person: async () => {
+      const person = await needsOtherLook(look, { settings, invoke: bridge.addonInvoke });
+      const hasStartedForThem = person === sharedObject.signedIn;
+      sharedObject.signedIn = undefined;
+      // Their choice may not have been stored. Starting again would then change nothing.
+      if (!person || hasStartedForThem) return false;
+      relaunch({ signedIn: person });
+      quitApp();
+      return true;
+    },
+  });
   table.listen({
     followPointer: ({ window }, held, edges) => window.followPointer(held, edges),
     mQuit: quitApp,

@@ -1,14 +1,16 @@
 import { spawn } from "node:child_process";
+import type { UserId } from "../bridge/ids.ts";
 import { isLink } from "./options.ts";
 
 const AFTER_FAILURE = "KELVO_AFTER_FAILURE";
+const SIGNED_IN = "KELVO_SIGNED_IN";
 const SETTLED_AFTER_S = 60;
 
 /** Starts the client again when this process has ended. Two clients cannot use the same data at the same time. */
-export function relaunch({ isAfterFailure = false } = {}): void {
+export function relaunch({ isAfterFailure = false, signedIn }: { isAfterFailure?: boolean; signedIn?: UserId } = {}) {
   // The link of this start has been opened already.
   const args = [...process.execArgv, ...process.argv.slice(1).filter((arg) => !isLink(arg))];
-  const env = { ...process.env, [AFTER_FAILURE]: isAfterFailure ? "1" : undefined };
+  const env = { ...process.env, [AFTER_FAILURE]: isAfterFailure ? "1" : undefined, [SIGNED_IN]: signedIn };
   process.once("exit", () => spawn(process.execPath, args, { detached: true, stdio: "inherit", env }).unref());
 }
 
@@ -19,3 +21,6 @@ export const hasStartedItself = (): boolean => process.env[AFTER_FAILURE] !== un
 export function hasJustFailed(): boolean {
   return hasStartedItself() && process.uptime() < SETTLED_AFTER_S;
 }
+
+/** Whoever had just signed in when the client started again for them. Their session goes on without another sign-in. */
+export const personSignedIn = () => process.env[SIGNED_IN] as UserId | undefined;

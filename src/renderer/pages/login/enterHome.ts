@@ -30,6 +30,7 @@ export async function enterHome(router: Router, userId: UserId): Promise<boolean
   if (lastUserId && lastUserId !== user.userId) await forgetLastUser();
   useMessage().RESET_CONVERSATION_HISTORY_STATE();
   await setLastUser(user);
+  if (await ipcInvoke("starts_again_for_person")) return true;
   store.setCurrUserInfo(user);
   // Removes the countdowns of the last person.
   for (const isPhone of [true, false]) store.destroyedVerifyPausedPayload(isPhone);

@@ -2,7 +2,7 @@ import { onMounted, reactive } from "vue";
 import { useRoute, useRouter } from "vue-router";
 import { type PushListener, request } from "../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../bridge/native.ts";
-import { ipcGetAllWinIds, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
+import { ipcGetAllWinIds, ipcGetGlobalAttr, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
 import type { Pushes } from "../../../bridge/pushes.ts";
 import type { AdminServerConfig, LoginTypeRecord, SignInMethod } from "../../../bridge/signIn.ts";
 import { inTime } from "../../../common/inTime.ts";
@@ -76,7 +76,8 @@ export function useLogin() {
     if (loginType === "accountLogin") page.account = userName;
     else if (loginType) page.phoneInfo.phone = userName;
     setHelpConfig();
-    const mayResume = !fromDefault && !isBack && (await inTime(canAutoLoginBySetting()));
+    const isWanted = async () => (await ipcGetGlobalAttr("signedIn")) !== undefined || canAutoLoginBySetting();
+    const mayResume = !fromDefault && !isBack && (await inTime(isWanted()));
     if (mayResume && (await offerLastSession())) await signIn.autoLogin();
     else await getAdminServerConfig();
     prepareWindow();
