@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from "node:async_hooks";
 import en_US from "../../i18n/files/lang/en_US.json" with { type: "json" };
 import zh_CN from "../../i18n/files/lang/zh_CN.json" with { type: "json" };
 import zh_HK from "../../i18n/files/lang/zh_HK.json" with { type: "json" };
@@ -6,6 +7,8 @@ import { fill, type Locale, langResPath, lookUp, type TranslationTable, type Val
 export type { Locale };
 
 const tables: Record<Locale, TranslationTable> = { zh_CN, zh_HK, en_US };
+const reader = new AsyncLocalStorage<Locale>();
+let own: Locale = "zh_CN";
 
 function t(key: string, values: Values = {}): string {
   return fill(lookUp(tables[i18n.locale], key), (name) =>
@@ -14,7 +17,20 @@ function t(key: string, values: Values = {}): string {
 }
 
 /** The host's translator. Pages have their own over the same tables: it chooses plural forms, this one does not. */
-export const i18n = { locale: "zh_CN" as Locale, t, tc: t };
+export const i18n = {
+  /** The client's own language, and inside `inLanguage` that of whoever is answered. */
+  get locale() {
+    return reader.getStore() ?? own;
+  },
+  set locale(locale: Locale) {
+    own = locale;
+  },
+  t,
+  tc: t,
+};
+
+/** Does a piece of work, with all that it waits for, in the language of somebody else than this client's person. */
+export const inLanguage = <Result>(locale: Locale, work: () => Result): Result => reader.run(locale, work);
 
 export function getLangResPath(path: string): string {
   return langResPath(path, i18n.locale, process.platform);

@@ -373,10 +373,10 @@ test("what somebody writes stays theirs without being saved, whatever becomes of
   expect(versionsOf(stored, id)).toHaveLength(Number(version));
 
   change(({ run }) => run`UPDATE drive_rights SET level = 4 WHERE place = ${PROJECT} AND holder = '170'`);
-  expect(await shown()).toMatch(/只读.*你没有保存的内容.*写到一半/s);
+  expect(await shown()).toMatch(/只读.*你未保存的内容.*写到一半/s);
   expect(await browser.open(real, { ...form, do: "save" })).toMatchObject({ status: 409, text: "没有编辑权限" });
   change(({ run }) => run`DELETE FROM drive_rights WHERE place = ${PROJECT} AND holder = '170'`);
-  expect(await shown()).toMatch(/没有访问权限.*你没有保存的内容.*写到一半/s);
+  expect(await shown()).toMatch(/没有访问权限.*你未保存的内容.*写到一半/s);
   expect(await shown()).not.toContain("一、目标");
   change(({ run }) => run`INSERT INTO drive_rights VALUES (${PROJECT}, '170', 2, 0)`);
 

@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { LOCAL_ID_PREFIX } from "../../common/localIds.ts";
+import { i18n, inLanguage, type Locale } from "../../common/translator.ts";
 import { withoutQuery } from "../../common/urlHelper.ts";
 import type { Organisation } from "../data/organisation.ts";
 import type { Log } from "../log.ts";
@@ -28,6 +29,8 @@ const SITES: Record<SiteName, Site> = {
   drive: driveSite,
   provider: providerSite,
 };
+/** These have only Chinese pages, like the content that people write there. */
+const IN_CHINESE: readonly SiteName[] = ["news", "leave", "rooms", "phone"];
 /** The scheme of pictures that lie on the visitor's machine. The client shows them in the page. */
 const LOCAL_PICTURES = LOCAL_ID_PREFIX.replace("//", "");
 /**
@@ -57,7 +60,8 @@ export interface Served {
 export async function answer(served: Served, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const { site, log } = served;
   try {
-    const { status = 200, headers, body } = await replyTo(served, request);
+    const language = IN_CHINESE.includes(site) ? "zh_CN" : languageOf(request.headers["accept-language"]);
+    const { status = 200, headers, body } = await inLanguage(language, () => replyTo(served, request));
     response.writeHead(status, { ...HEADERS, ...headers });
     if (body instanceof Readable)
       await pipeline(body, response).catch(() => {}); // the visitor has closed the connection
@@ -79,15 +83,28 @@ async function replyTo({ site, origin, organisation }: Served, request: Incoming
   const port = Number(address.port);
   const visit: Visit = {
     ...{ address, form: undefined, organisation, cookies: cookiesIn(headers.cookie) },
-    language: /^en\b/i.test(headers["accept-language"] ?? "") ? "en" : "zh-CN",
     realAddress: (stored) => realAddress(stored, port),
   };
   const form = method === "POST" ? await formIn(request, visitorOf(visit) !== undefined) : undefined;
   if (typeof form === "number") return { status: form, body: "" };
   const reply = scriptAt(address.pathname) ?? (await SITES[site]({ ...visit, form }));
   return (
-    reply ?? { ...page(visit, "页面不存在", html`<h1>页面不存在</h1><p><a href="/">返回首页</a></p>`), status: 404 }
+    reply ?? {
+      ...page(
+        visit,
+        i18n.t("页面不存在"),
+        html`<h1>${i18n.t("页面不存在")}</h1><p><a href="/">${i18n.t("返回首页")}</a></p>`,
+      ),
+      status: 404,
+    }
   );
+}
+
+/** Several clients serve the sites, so pages speak the language of the request, not that of whichever client answers. */
+function languageOf(accepted = ""): Locale {
+  const known = accepted.split(",").find((one) => /^\s*(zh|en)\b/i.test(one)) ?? "";
+  if (/^\s*en/i.test(known)) return "en_US";
+  return /^\s*zh-(hant|hk|tw|mo)\b/i.test(known) ? "zh_HK" : "zh_CN";
 }
 
 /** The form, or the status with which it is refused. */

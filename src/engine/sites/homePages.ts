@@ -1,10 +1,11 @@
+import type { Locale } from "../../common/texts.ts";
 import { lastingAddress } from "./addresses.ts";
 import { html, type Markup } from "./html.ts";
-import type { Language, Visit } from "./visit.ts";
+import type { Visit } from "./visit.ts";
 
 type Page = [title: string, content: (visit: Visit) => Markup];
 
-const chinese: Record<string, Page> = {
+const simplified: Record<string, Page> = {
   "/": [
     "欢迎",
     ({ realAddress }) => html`<ul class="list">
@@ -17,7 +18,7 @@ const chinese: Record<string, Page> = {
     "帮助与反馈",
     () => html`
 <h2>怎样找到同事或聊天？</h2>
-<p>在会话列表上方的搜索框里输入姓名、拼音、部门或聊天内容。</p>
+<p>在会话列表上方的搜索框里输入姓名、拼音、群名称或聊天内容。部门可以在“通讯录”中搜索。</p>
 <h2>消息发送失败怎么办？</h2>
 <p>网络恢复后，点击消息旁的“重新发送”。没有发出的内容会一直保留。</p>
 <h2>怎样撤回一条消息？</h2>
@@ -52,6 +53,54 @@ const chinese: Record<string, Page> = {
   ],
 };
 
+const traditional: Record<string, Page> = {
+  "/": [
+    "歡迎",
+    ({ realAddress }) => html`<ul class="list">
+<li><a href="${realAddress(lastingAddress("news", "/"))}"><strong>公告</strong><small>單位的最新消息</small></a></li>
+<li><a href="/help"><strong>幫助與意見</strong><small>常見問題</small></a></li>
+<li><a href="/eula"><strong>服務協議</strong></a></li>
+<li><a href="/privacy"><strong>私隱指引</strong></a></li></ul>`,
+  ],
+  "/help": [
+    "幫助與意見",
+    () => html`
+<h2>怎樣找到同事或聊天？</h2>
+<p>在聊天列表上方的搜尋框輸入姓名、拼音、群組名稱或聊天內容。部門可以在「通訊錄」中搜尋。</p>
+<h2>訊息傳送失敗怎麼辦？</h2>
+<p>網路恢復後，點選訊息旁的「重新傳送」。沒有傳出的內容會一直保留。</p>
+<h2>怎樣撤回一則訊息？</h2>
+<p>在自己傳出的訊息上按右鍵，選擇「撤回」。超過單位規定的時間後無法撤回。</p>
+<h2>忘記了密碼？</h2>
+<p>可以用手機驗證碼登入；沒有綁定手機時，請聯絡管理員重設密碼。</p>
+<h2>還有其他問題</h2>
+<p>請聯絡院辦公室，或撥打內線 8000。</p>`,
+  ],
+  "/eula": [
+    "服務協議",
+    () => html`
+<p>本客戶端由您所在的單位部署，供工作溝通使用。登入即表示您同意以下約定。</p>
+<h2>一、帳號</h2>
+<p>帳號由單位分配，僅限本人使用。請妥善保管密碼；發現他人使用您的帳號時，請立即修改密碼並告知管理員。</p>
+<h2>二、使用</h2>
+<p>請勿傳送違法內容，請勿將單位的資料傳送給無關人員。單位可以限制外部聯絡、檔案傳輸等功能。</p>
+<h2>三、服務</h2>
+<p>單位盡力保證服務穩定。維護期間服務可能中斷，單位會提前發佈公告。</p>`,
+  ],
+  "/privacy": [
+    "私隱指引",
+    () => html`
+<h2>儲存哪些資訊</h2>
+<p>姓名、部門、職務和聯絡方式由單位維護。訊息和檔案儲存在單位自己的伺服器上。</p>
+<h2>誰能看到</h2>
+<p>聊天內容只有該聊天的成員能看到。您可以在個人資料中隱藏部分聯絡方式。</p>
+<h2>留在電腦上的內容</h2>
+<p>為了加快開啟速度，部分圖片和檔案會儲存在您的電腦上。登出時，可以選擇清空這些內容。</p>
+<h2>日誌</h2>
+<p>日誌用於排查故障，其中沒有聊天內容和密碼。</p>`,
+  ],
+};
+
 const english: Record<string, Page> = {
   "/": [
     "Welcome",
@@ -65,7 +114,7 @@ const english: Record<string, Page> = {
     "Help and feedback",
     () => html`
 <h2>How do I find a colleague or a chat?</h2>
-<p>Type a name, its pinyin, a department or something that was said into the search field above your chats.</p>
+<p>Type a name, its pinyin, the name of a group or something that was said into the search field above your chats. Departments are found in “Contacts”.</p>
 <h2>A message was not sent. What now?</h2>
 <p>Click “Send again” beside it once the network is back. What was not sent is kept.</p>
 <h2>How do I take back a message?</h2>
@@ -100,4 +149,8 @@ const english: Record<string, Page> = {
   ],
 };
 
-export const homePages: Record<Language, Record<string, Page>> = { "zh-CN": chinese, en: english };
+export const homePages: Record<Locale, Record<string, Page>> = {
+  zh_CN: simplified,
+  zh_HK: traditional,
+  en_US: english,
+};

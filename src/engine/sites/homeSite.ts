@@ -1,3 +1,4 @@
+import { i18n, inLanguage } from "../../common/translator.ts";
 import { lastingAddress } from "./addresses.ts";
 import { homePages } from "./homePages.ts";
 import { html } from "./html.ts";
@@ -6,10 +7,10 @@ import { forPeople, page, type Site } from "./visit.ts";
 /** Public pages, which need no sign-in, and the console for administrators. */
 export const homeSite: Site = (visit) => {
   const { pathname } = visit.address;
-  if (pathname === "/admin") return consolePage(visit);
-  const [title, content] = homePages[visit.language][pathname] ?? [];
+  if (pathname === "/admin") return inLanguage("zh_CN", () => consolePage(visit));
+  const [title, content] = homePages[i18n.locale][pathname] ?? [];
   if (!title || !content) return undefined;
-  return page(visit, title, html`<h1>${title}</h1>${content(visit)}`, undefined, visit.language);
+  return page(visit, title, html`<h1>${title}</h1>${content(visit)}`);
 };
 
 /** The console shows numbers about the organisation. */

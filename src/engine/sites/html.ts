@@ -1,3 +1,5 @@
+import { i18n } from "../../common/translator.ts";
+
 /** Text that is HTML already. All other values in a template are escaped. */
 export class Markup {
   readonly text: string;
@@ -87,8 +89,7 @@ const STYLE = new Markup(`
   .pick img { max-height: 120px; margin: 10px 0 0 }
   label { display: grid; gap: 4px; font-size: 13px; color: #51605f }
   input:not([type=radio]), textarea { padding: 8px 10px; border: 1px solid #aebbb8; border-radius: 6px; background: #fff; color: #1c2a2c; font: inherit; font-size: 15px }
-  h1 input:not([type=radio]) { box-sizing: border-box; min-width: 8em; max-width: 100%; margin-left: -9px; padding: 0 8px; border-color: transparent; background: none; font: inherit; field-sizing: content }
-  h1 input:not([type=radio]):is(:hover, :focus) { border-color: #aebbb8; background: #fff }
+  h1 input:not([type=radio]) { box-sizing: border-box; min-width: 8em; max-width: 100%; margin-left: -9px; padding: 0 8px; font: inherit; field-sizing: content }
   textarea { min-height: 96px; resize: vertical }
   button, .button { justify-self: start; padding: 8px 22px; border: 0; border-radius: 6px; background: #27777d; color: #fff; font: inherit; text-decoration: none; cursor: pointer }
   button:hover, .button:hover { background: #1b6c74 }
@@ -106,14 +107,9 @@ const STYLE = new Markup(`
   }`);
 
 /** A complete page in the style of the organisation. */
-export function pageOf(
-  title: string,
-  organisation: string,
-  content: Markup,
-  { person = "", language = "zh-CN" } = {},
-): string {
+export function pageOf(title: string, organisation: string, content: Markup, person = ""): string {
   return html`<!doctype html>
-<html lang="${language}">
+<html lang="${i18n.locale.replace("_", "-")}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <title>${title}</title>

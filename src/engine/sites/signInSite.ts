@@ -1,4 +1,5 @@
 import type { UserId } from "../../bridge/ids.ts";
+import { i18n } from "../../common/translator.ts";
 import { withParam } from "../../common/urlHelper.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Organisation } from "../data/organisation.ts";
@@ -17,7 +18,8 @@ export const signInSite: Site = async (visit) => {
   if (address.pathname !== "/") return undefined;
   const wanted = URL.parse(visit.realAddress(address.searchParams.get("redirect_uri") ?? ""));
   if (!wanted || !mayAsk(visit, wanted)) {
-    return { ...page(visit, "无法登录", html`<h1>无法登录</h1><p>此网站不属于本单位。</p>`), status: 400 };
+    const title = i18n.t("无法登录");
+    return { ...page(visit, title, html`<h1>${title}</h1><p>${i18n.t("此网站不属于本单位。")}</p>`), status: 400 };
   }
   const known = visitorOf(visit);
   if (known) return sendBack(visit, known, wanted);
@@ -43,7 +45,7 @@ function mayAsk({ organisation, address }: Visit, wanted: URL): boolean {
 function refuseUnready(organisation: Organisation, person: UserId): void {
   const account = accountOf(organisation, person);
   const isReady = !account.isDisabled && !isLocked(account) && ["good", "weak"].includes(account.passwordState);
-  if (!isReady) throw new Refusal(FAILED, "请先在客户端登录");
+  if (!isReady) throw new Refusal(FAILED, i18n.t("请先在客户端登录"));
 }
 
 function sendBack(visit: Visit, visitor: Visitor, wanted: URL): Reply {
@@ -55,13 +57,13 @@ function formPage(visit: Visit, trouble = ""): Reply {
   const account = visit.form?.get("account") ?? "";
   return page(
     visit,
-    "登录",
-    html`<h1>登录</h1>
+    i18n.t("登录"),
+    html`<h1>${i18n.t("登录")}</h1>
 <form method="post">
   ${trouble && html`<p role="alert">${trouble}</p>`}
-  <label>帐号 <input name="account" value="${account}" autocomplete="username" required autofocus></label>
-  <label>密码 <input name="password" type="password" autocomplete="current-password" required></label>
-  <button>登录</button>
+  <label>${i18n.t("帐号")} <input name="account" value="${account}" autocomplete="username" required autofocus></label>
+  <label>${i18n.t("密码")} <input name="password" type="password" autocomplete="current-password" required></label>
+  <button>${i18n.t("登录")}</button>
 </form>`,
   );
 }

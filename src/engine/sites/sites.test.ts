@@ -116,6 +116,22 @@ test("terms, help and the script for pages are there for everybody", async () =>
   expect((await open(new URL("/nowhere", help.url).href)).status).toBe(404);
 });
 
+test("each reader has the drive and the help in their own language, whichever client serves them", async () => {
+  const { data: root } = await lin.ask("setting/getAdminConfigUrl", { suffix: "/" });
+  const help = new URL("/help", root.url).href;
+  const expected = [
+    ["zh-CN,zh;q=0.9", "云盘", "重新发送"],
+    ["zh-HK,zh;q=0.9", "雲端硬碟", "重新傳送"],
+    ["de-DE,de;q=0.9,en;q=0.8", "Drive", "Send again"],
+  ] as const;
+  const pages = expected.map(async ([language, drive, again]) => {
+    const own = await openSignedIn(lin, LIN, "http://drive.server.invalid/", language);
+    const { text } = await newBrowser(language).open(help);
+    return [language, own.text.includes(`<h1>${drive}</h1>`) && drive, text.includes(again) && again];
+  });
+  expect(await Promise.all(pages)).toEqual(expected);
+});
+
 test("a form takes no time that others would notice, whoever sends it", async () => {
   const { data } = await lin.ask("profile/replaceAdminIpOrDomain", { url: NEWS });
   const signIn = new URL((await newBrowser().open(data.url)).at);

@@ -8,12 +8,6 @@ import { lastingAddress, siteAt } from "./addresses.ts";
 import { html, type Markup, pageOf } from "./html.ts";
 import { letIn, secondsValid, takeCode, type Visitor, visitorWith } from "./signIns.ts";
 
-/** Languages of the public pages. Pages for members are in Chinese, like their content. */
-export type Language = "zh-CN" | "en";
-
-/** The language of the client that serves the site. */
-export const ownLanguage = (): Language => (i18n.locale === "en_US" ? "en" : "zh-CN");
-
 /** A request to a site. */
 export interface Visit {
   address: URL;
@@ -21,7 +15,6 @@ export interface Visit {
   form: URLSearchParams | undefined;
   cookies: ReadonlyMap<string, string>;
   organisation: Organisation;
-  language: Language;
   /** Replaces the placeholder in a stored address, also in those of the other sites. */
   realAddress(url: string): string;
 }
@@ -68,7 +61,9 @@ export function forPeople(site: (visit: Visit, visitor: Visitor) => ReturnType<S
     const { organisation, address } = visit;
     const name = siteAt(address.href, Number(address.port));
     if (name && mayEnter(organisation, visitor.person, name)) return site(visit, visitor);
-    return { ...page(visit, "无权访问", html`<h1>无权访问</h1><p>如需使用，请联系管理员。</p>`, visitor), status: 403 };
+    const title = i18n.t("无权访问");
+    const content = html`<h1>${title}</h1><p>${i18n.t("如需使用，请联系管理员。")}</p>`;
+    return { ...page(visit, title, content, visitor), status: 403 };
   };
   return (visit) => {
     const { organisation, address } = visit;
@@ -99,19 +94,13 @@ export const goTo = (address: string, headers: Reply["headers"] = {}): Reply => 
   body: "",
 });
 
-export function page(
-  { organisation }: Visit,
-  title: string,
-  content: Markup,
-  visitor?: Visitor,
-  language: Language = "zh-CN",
-): Reply {
+export function page({ organisation }: Visit, title: string, content: Markup, visitor?: Visitor): Reply {
   const home = organisation.row<{ name: string }>`
     SELECT name FROM companies WHERE id = ${policy(organisation, "home")}`;
   const person = visitor && nameOf(organisation, visitor);
   return {
     headers: { "Content-Type": "text/html; charset=utf-8" },
-    body: pageOf(title, home?.name ?? "", content, { person, language }),
+    body: pageOf(title, home?.name ?? "", content, person),
   };
 }
 

@@ -43,8 +43,8 @@ export function newBrowser(language = "zh-CN") {
 }
 
 /** Opens a page as the client does for a person who is signed in. */
-export async function openSignedIn(client: Client, userId: UserId, url: string) {
-  const browser = newBrowser();
+export async function openSignedIn(client: Client, userId: UserId, url: string, language?: string) {
+  const browser = newBrowser(language);
   const { data: check } = await client.ask("workbench/checkOAuth", { url });
   const { data: ticket } = await client.ask("workbench/replaceUrl", { userId, url: check.redirectUrl || url });
   const { searchParams } = new URL(ticket.url);

@@ -86,7 +86,7 @@ export const discussionsOf = ({ organisation }: Pick<Visit, "organisation">, per
 /** Shows unsaved text to its writer, also after they have lost the right to write. */
 export function unsavedPart({ organisation }: Pick<Visit, "organisation">, person: Visitor["person"], id: string) {
   const unsaved = unsavedText(organisation, person, id);
-  return unsaved && html`<h2>${i18n.t("你没有保存的内容")}</h2>${plain(unsaved.text)}`;
+  return unsaved && html`<h2>${i18n.t("你未保存的内容")}</h2>${plain(unsaved.text)}`;
 }
 
 /** The page for people without access. They can ask for it there. */
@@ -132,4 +132,5 @@ const timeOf = (seconds: number) =>
   new Date(seconds * 1000).toLocaleString(i18n.locale.replace("_", "-"), {
     dateStyle: "medium",
     timeStyle: "short",
+    hourCycle: "h23",
   });

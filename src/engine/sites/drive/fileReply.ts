@@ -7,7 +7,7 @@ import { conclude, Flagged } from "../../message/fileCheck.ts";
 import { Expired, moveFile } from "../../message/moving.ts";
 import { html } from "../html.ts";
 import type { Visitor } from "../signIns.ts";
-import { ownLanguage, page, type Reply, type Visit } from "../visit.ts";
+import { page, type Reply, type Visit } from "../visit.ts";
 
 /**
  * Sends a file for download, to people who have access at this moment. The safety check is done before the first byte
@@ -17,7 +17,7 @@ export async function fileReply(visit: Visit, visitor: Visitor, id: string): Pro
   const { organisation } = visit;
   const known = readableDriveFile(organisation, visitor.person, id);
   const refuse = (reason: string) => ({
-    ...page(visit, i18n.t("无法下载"), html`<h1>${reason}</h1>`, visitor, ownLanguage()),
+    ...page(visit, i18n.t("无法下载"), html`<h1>${reason}</h1>`, visitor),
     status: 403,
   });
   if (!known) return refuse(i18n.t("文件已被删除，或没有下载权限"));

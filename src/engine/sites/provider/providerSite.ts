@@ -1,11 +1,11 @@
 import { timingSafeEqual } from "node:crypto";
+import { i18n } from "../../../common/translator.ts";
 import { Refusal } from "../../answers.ts";
 import { policy } from "../../profile/policies.ts";
 import { html, pageOf } from "../html.ts";
 import { goTo, type Reply, type Site, type Visit } from "../visit.ts";
 import { codeFor, redeem } from "./accounts.ts";
 
-const NAME = "统一认证";
 /** The link that brings people back to the client. */
 const WAY_BACK = "dezaziduze://login";
 
@@ -28,14 +28,17 @@ export const providerSite: Site = async (visit) => {
 };
 
 function signInPage({ form }: Visit, trouble = ""): Reply {
-  const content = html`<h1>登录</h1>
+  const content = html`<h1>${i18n.t("登录")}</h1>
 <form method="post">
   ${trouble && html`<p role="alert">${trouble}</p>`}
-  <label>帐号 <input name="name" value="${form?.get("name") ?? ""}" autocomplete="username" required autofocus></label>
-  <label>密码 <input name="password" type="password" autocomplete="current-password" required></label>
-  <button>登录并授权</button>
+  <label>${i18n.t("帐号")} <input name="name" value="${form?.get("name") ?? ""}" autocomplete="username" required autofocus></label>
+  <label>${i18n.t("密码")} <input name="password" type="password" autocomplete="current-password" required></label>
+  <button>${i18n.t("登录并授权")}</button>
 </form>`;
-  return { headers: { "Content-Type": "text/html; charset=utf-8" }, body: pageOf("登录", NAME, content) };
+  return {
+    headers: { "Content-Type": "text/html; charset=utf-8" },
+    body: pageOf(i18n.t("登录"), i18n.t("统一认证"), content),
+  };
 }
 
 function tokenFor({ form, organisation }: Visit): Reply {
