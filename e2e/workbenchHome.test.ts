@@ -1,10 +1,10 @@
 /** The home page of the workbench. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { titles } from "./childWindows.ts";
+import { theWindow, titles } from "./childWindows.ts";
 import { eventually } from "./eventually.ts";
 import { tab } from "./frame.ts";
-import { press } from "./input.ts";
+import { drag, press } from "./input.ts";
 import { named, type OfferedApp, offer } from "./offeredApps.ts";
 import { signedIn } from "./situations.ts";
 import { site } from "./webSite.ts";
@@ -63,13 +63,24 @@ test("an application is found by typing and opened by Enter; a double click open
     ],
     审批: [{ appName: "审批", homeUrl: `${pages.origin}/a`, customStyleType: 1, customStyleInfo: figures }],
   });
+  const search = page.getByRole("combobox", { name: "搜索应用" });
+  const found = page.getByRole("listbox", { name: "搜索结果" });
+  await search.fill("报表");
+  await found.getByRole("option", { name: "报表甲" }).waitFor();
+  const before = await theWindow("Kelvo");
+  const { x, y, width, height } = (await found.boundingBox())!;
+  const edge = { x: before.bounds.x + x + width + 1, y: before.bounds.y + y + height / 2 };
+  await drag(edge, { x: edge.x + 60, y: edge.y });
+  await expect.poll(async () => Math.round((await found.boundingBox())!.width - width)).toBe(60);
+  expect(await theWindow("Kelvo")).toEqual(before);
+  await search.press("Escape");
   await group(page, "办公").getByRole("button", { name: "报表甲" }).dblclick();
   await eventually(async () => expect(await titles()).toEqual(["Kelvo", "报表甲"]));
   expect(await tabs(page)).toEqual(["工作台"]);
 
-  await page.getByRole("combobox", { name: "搜索应用" }).fill("报表");
-  const found = page.getByRole("listbox", { name: "搜索结果" });
+  await search.fill("报表");
   await found.getByRole("option", { name: "报表甲", selected: true }).waitFor();
+
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
   await expect.poll(() => tabs(page)).toEqual(["工作台", "报表乙"]);

@@ -171,14 +171,17 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
     await cleared;
     worker ??= start();
     order("open", id, await handleOf(window), options);
-    if (place) lay(id, place);
+    if (place) lay(id);
   }
 
   /** Our pages and the other browser may use different units, so the place goes there in pixels. */
-  function lay(id: WebViewId, { bounds, covered, ...how }: WebViewPlace) {
+  function lay(id: WebViewId) {
+    const view = views.get(id);
+    if (!view?.place || !view.opened) return;
+    const { bounds, covered, ...how } = view.place;
     const factor = scaleFactor();
     const inPixels = { bounds: scaled(bounds, factor), covered: covered.map((part) => scaled(part, factor)) };
-    order("place", id, { ...how, ...inPixels });
+    order("place", id, { ...how, ...inPixels, isInSight: isSeen(view) });
   }
 
   const answers: { [Name in keyof HostQuestions]: (...args: HostQuestions[Name]["args"]) => unknown } = {
@@ -225,9 +228,13 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
         if (view.window === window && hasGone(view)) webViews.operate(window, id, ["close"]).catch(() => {});
     };
     window.on("closed", () => closeViews(() => true));
-    for (const event of ["show", "restore"] as const)
+    for (const event of ["show", "restore", "hide", "minimize"] as const)
       window.on(event, () => {
-        for (const view of views.values()) if (view.window === window) tellSeen(view);
+        for (const [id, view] of views) {
+          if (view.window !== window) continue;
+          tellSeen(view);
+          lay(id);
+        }
       });
     // The page that had opened these views was loaded again and no longer knows them. Views that are moving here stay.
     window.on("dom-ready", () => closeViews(({ missed }) => !missed));
@@ -253,7 +260,7 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
       if (!view) return;
       view.place = place;
       tellSeen(view);
-      if (view.opened) lay(id, place);
+      lay(id);
     },
     leave(window, id) {
       const view = viewIn(window, id);
@@ -268,7 +275,7 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
       if (!view.opened) return; // the browser has ended, and the next order opens the view in the new window
       await view.opened;
       await ask("move", id, await handleOf(window));
-      if (view.place) lay(id, view.place);
+      lay(id);
     },
     take(window, id) {
       const view = viewIn(window, id);
@@ -342,7 +349,7 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
     webSession,
     /** To be called when the scale may have changed. */
     layAnew() {
-      for (const [id, { place, opened }] of views) if (place && opened) lay(id, place);
+      for (const id of views.keys()) lay(id);
     },
     quit() {
       isQuitting = true;

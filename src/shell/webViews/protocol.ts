@@ -14,11 +14,17 @@ import type { FileField } from "../protocol.ts";
 import type { ProxyAccount, WebCookie, WebProxy, WebRequest, WebVerdict, WebWish } from "../webSession.ts";
 import type { XWindow } from "../xConnection.ts";
 
+/** The place of a view in pixels. */
+export interface PlaceOfRegion extends WebViewPlace {
+  /** False also while our window is hidden or minimised. */
+  isInSight: boolean;
+}
+
 /** The orders of the host's main thread to the thread of foreign pages. Positions and sizes are in pixels. */
 export interface WebOrders {
   /** `written` is the browser's id of a page that is open already, as reported by "windowWritten". */
   open: [id: WebViewId, ours: XWindow, options: WebViewOptions, written?: string];
-  place: [id: WebViewId, place: WebViewPlace];
+  place: [id: WebViewId, place: PlaceOfRegion];
   /** Moves the view into another of our windows. */
   move: [question: number, id: WebViewId, ours: XWindow];
   operate: [question: number, id: WebViewId, operation: AnyWebViewOperation];

@@ -1,7 +1,7 @@
 import x11, { type Shape, type XClient, type XEvent } from "x11";
 import type { Bounds } from "../../bridge/geometry.ts";
 import type { WindowKey } from "../../bridge/hotKeys.ts";
-import type { CoveringPart, WebViewPlace } from "../../bridge/webView.ts";
+import type { CoveringPart } from "../../bridge/webView.ts";
 import { BOUNDING, INPUT, rounded, SET, without } from "../corners.ts";
 import { HeldKey, REPEATED_WITHIN_MS } from "../heldKey.ts";
 import { heldModifiers, type Keyboard, LOCKS, readChord } from "../keyboard.ts";
@@ -20,6 +20,7 @@ import {
   WITHOUT_GROUND,
 } from "../x11Codes.ts";
 import { type Atoms, ask, type XWindow } from "../xConnection.ts";
+import type { PlaceOfRegion } from "./protocol.ts";
 
 const INPUT_ONLY = 2;
 const TO_PARENT = 2;
@@ -57,6 +58,8 @@ export interface Region {
   barHeight: number;
   /** Whether the page fills the screen. Its window has no bar then. */
   isFull: boolean;
+  /** Whether the page is told that it is hidden. It then draws nothing, and may announce what happens in it. */
+  isHidden: boolean;
   hasKeys: boolean;
   /** Whether the page gets the focus later: when it is visible, or when a dialog of ours has closed. */
   awaitsKeys: boolean;
@@ -121,7 +124,7 @@ export class Regions {
     this.#x.ChangeWindowAttributes(ours, { eventMask: FocusChange });
     await ask((reply) => this.#x.GetGeometry(frame, reply));
     const bounds = { x: 0, y: 0, width: 1, height: 1 };
-    const bar = { barHeight: 0, isFull: false };
+    const bar = { barHeight: 0, isFull: false, isHidden: false };
     const keys = { hasKeys: false, awaitsKeys: false, isBarred: false };
     const region: Region = { frame, ours, lid, ...bar, ...keys, bounds, isMapped: false };
     this.#regions.set(frame, region);
@@ -146,6 +149,7 @@ export class Regions {
     region.barHeight = barHeight;
     this.#x.ChangeWindowAttributes(page, WITHOUT_GROUND);
     this.#fit(region);
+    this.#tellState(region);
   }
 
   #fit({ page, barHeight, isFull, bounds: { width, height } }: Region) {
@@ -153,7 +157,7 @@ export class Regions {
     if (page) this.#x.ConfigureWindow(page, { x: 0, y: -above, width, height: height + above });
   }
 
-  place(region: Region, { bounds, isShown, covered, isBarred }: WebViewPlace) {
+  place(region: Region, { bounds, isShown, covered, isBarred, isInSight }: PlaceOfRegion) {
     const { x, y, width, height } = bounds;
     const isSeen = isShown && width > 0 && height > 0;
     const outside = (parts: CoveringPart[]) =>
@@ -167,6 +171,11 @@ export class Regions {
       this.#fit(region);
       this.#shape.Rectangles(SET, BOUNDING, region.frame, 0, 0, outside(covered.filter(({ isClear }) => !isClear)));
       this.#shape.Rectangles(SET, INPUT, region.frame, 0, 0, isBarred ? [] : outside(covered));
+    }
+    const isHidden = !isSeen || !isInSight;
+    if (isHidden !== region.isHidden) {
+      region.isHidden = isHidden;
+      this.#tellState(region);
     }
     if (isSeen && !region.isMapped) {
       this.#x.RaiseWindow(region.frame);
@@ -182,17 +191,20 @@ export class Regions {
     else if (region.awaitsKeys) this.turnTo(region);
   }
 
-  /**
-   * Tells the page's window whether it fills the screen. Usually the window manager does this, but it does not manage
-   * this window. Without it the browser would not leave full screen again.
-   */
   fillScreen(region: Region, isFull: boolean) {
-    const { page } = region;
     region.isFull = isFull;
     this.#fit(region);
-    const { _NET_WM_STATE, _NET_WM_STATE_FULLSCREEN } = this.#atoms;
-    if (page)
-      this.#x.ChangeProperty(REPLACE, page, _NET_WM_STATE, ATOM.ATOM, 32, isFull ? [_NET_WM_STATE_FULLSCREEN] : []);
+    this.#tellState(region);
+  }
+
+  /**
+   * Tells the page's window whether it fills the screen, and whether it is hidden. Usually the window manager does this,
+   * but it does not manage this window. Without it the browser would not leave full screen again.
+   */
+  #tellState({ page, isFull, isHidden }: Region) {
+    const { _NET_WM_STATE, _NET_WM_STATE_FULLSCREEN, _NET_WM_STATE_HIDDEN } = this.#atoms;
+    const states = [...(isFull ? [_NET_WM_STATE_FULLSCREEN] : []), ...(isHidden ? [_NET_WM_STATE_HIDDEN] : [])];
+    if (page) this.#x.ChangeProperty(REPLACE, page, _NET_WM_STATE, ATOM.ATOM, 32, states);
   }
 
   #pressed(frame: XWindow, time: number) {

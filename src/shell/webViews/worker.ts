@@ -7,7 +7,6 @@ import type {
   WebViewId,
   WebViewOperations,
   WebViewOptions,
-  WebViewPlace,
 } from "../../bridge/webView.ts";
 import { isBrowserOf } from "../browserProcess.ts";
 import { BrowserError } from "../devtools.ts";
@@ -27,7 +26,7 @@ import { leadsHere } from "./localNames.ts";
 import { followDialogs } from "./pageDialogs.ts";
 import { createPageTools } from "./pageTools.ts";
 import { createPageWindows, type PageWindow, type PageWindows } from "./pageWindows.ts";
-import type { WebOrderMessage, WebOrders } from "./protocol.ts";
+import type { PlaceOfRegion, WebOrderMessage, WebOrders } from "./protocol.ts";
 import { createProxySetting } from "./proxySetting.ts";
 import { type Region, Regions } from "./regions.ts";
 import { report } from "./report.ts";
@@ -199,7 +198,7 @@ function endVisit(view: View) {
   report("visitEnded", view.id);
 }
 
-const places = new Map<WebViewId, WebViewPlace>();
+const places = new Map<WebViewId, PlaceOfRegion>();
 const openings = new Map<WebViewId, Promise<View>>();
 
 async function open(id: WebViewId, ours: XWindow, options: WebViewOptions, target?: string): Promise<View> {
