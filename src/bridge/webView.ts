@@ -205,6 +205,8 @@ export interface WebViewEvents {
   formHeld: [];
   /** The person has clicked into the page, which has the focus now. */
   entered: [];
+  /** The page wants to be seen, for example because its notice on the desktop was clicked. */
+  frontAsked: [];
   /** The page wants to be closed. */
   closeAsked: [];
   crashed: [];

@@ -72,6 +72,10 @@ export interface WorkbenchTag extends Partial<Omit<WorkbenchApp, "appId" | "tagI
   storage?: VisitStorage;
   /** The page itself while its tab moves to another window, so that typed text is kept. */
   page?: MovedPage;
+  /** The site whose page has opened this one, and the name that it gave to the window. */
+  windowName?: string;
+  /** The tab that was in front when this one opened. */
+  openedFrom?: WorkbenchTag["tagId"];
   /** The address that the page has reached, if it has to be loaded again. */
   reachedUrl?: string;
   webTitle?: string;

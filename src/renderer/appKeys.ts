@@ -13,6 +13,7 @@ const MENU_PLACE = { x: 8, y: 8 };
 const WINDOW_KEYS: Record<string, WindowKey> = {
   "Ctrl+w": "close",
   F5: "reload",
+  "Ctrl+r": "reload",
   "Ctrl+Shift+t": "reopenTab",
   "Ctrl+,": "settings",
   "Ctrl+q": "quit",

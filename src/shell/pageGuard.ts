@@ -1,9 +1,10 @@
 /**
  * Turns off the browser's own keyboard shortcuts and its zoom in a page. This function and the next one are sent to the
  * browser as text, so they can use nothing from outside themselves. `withAlt` lists the keys that are turned off
- * together with Alt: in our own pages they include those that go back and forward.
+ * together with Alt: in our own pages they include those that go back and forward. `turnOff` gets each event that the
+ * browser would act on, and the name of a key.
  */
-function keepKeys(withAlt: string[]) {
+function keepKeys(withAlt: string[], turnOff: (event: KeyboardEvent | WheelEvent, key?: string) => void) {
   const withControl = new Set([..."fghjklnoprstudwe0123456789-+", "tab", "pageup", "pagedown", "f4", "f5"]);
   const withControlAndShift = new Set([..."abcdgijkmnoprtwq0-+", "delete", "tab", "pageup", "pagedown", "f5"]);
   const alone = new Set(["f1", "f3", "f5", "f6", "f7", "f10", "f11", "f12"]);
@@ -29,11 +30,11 @@ function keepKeys(withAlt: string[]) {
           : alone.has(key);
       const opensTaskManager = event.shiftKey && key === "escape";
       // Some keyboards have special keys for the browser, such as "BrowserBack".
-      if (isOwn || opensTaskManager || key.startsWith("browser")) event.preventDefault();
+      if (isOwn || opensTaskManager || key.startsWith("browser")) turnOff(event, key);
     },
     { capture: true },
   );
-  addEventListener("wheel", (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
+  addEventListener("wheel", (event) => event.ctrlKey && turnOff(event), { capture: true, passive: false });
 }
 
 /**
@@ -57,5 +58,11 @@ function guard() {
 
 const MENU_KEYS = ["home", "d", "e", "f"];
 
-export const PAGE_GUARD = `(${keepKeys})(${JSON.stringify([...MENU_KEYS, "arrowleft", "arrowright"])}); (${guard})()`;
-export const WITHOUT_BROWSER_KEYS = `(${keepKeys})(${JSON.stringify(MENU_KEYS)})`;
+/** A script that turns off the browser's keys. `turnOff` is the text of a function. */
+const withoutBrowserKeys = (withAlt: string[], turnOff: string) =>
+  `(${keepKeys})(${JSON.stringify(withAlt)}, ${turnOff})`;
+const AT_ONCE = "(event) => event.preventDefault()";
+
+export const PAGE_GUARD = `${withoutBrowserKeys([...MENU_KEYS, "arrowleft", "arrowright"], AT_ONCE)}; (${guard})()`;
+/** For foreign pages. */
+export const keysKeptBy = (turnOff: string): string => withoutBrowserKeys(MENU_KEYS, turnOff);

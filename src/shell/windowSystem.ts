@@ -38,6 +38,8 @@ export interface WindowSystemEvents {
   displaysChanged(): void;
   /** Called for old screen savers that do not report to the desktop's bus. */
   screenSaved(isSaved: boolean): void;
+  /** Called when a program wants this window to be in front. */
+  frontAsked?(window: XWindow): void;
 }
 
 /** With the focus, without it, or only in the task bar. */
@@ -148,6 +150,8 @@ export class WindowSystem {
       else if (event.name === "ShapeNotify") this.#shapeChanged(event.window, event.shaped === 1);
       else if (event.type === EVENT.create && event.parent === this.#root)
         this.newWindows.appeared(event.wid, event.overrideRedirect);
+      else if (event.type === EVENT.message && event.message_type === atoms._NET_ACTIVE_WINDOW)
+        this.#events.frontAsked?.(event.wid);
       else if (event.type === EVENT.property) this.#propertyChanged(event.wid, event.atom);
       else if (event.type === EVENT.reparent) this.#keepHidden(event.wid);
       else if (event.type === EVENT.configure) this.#readBounds(event.wid);

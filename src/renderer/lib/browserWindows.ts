@@ -19,7 +19,7 @@ import { windowManager } from "./windowManager.ts";
 export interface WantedPage
   extends Partial<PageHints>,
     Partial<Bounds>,
-    Pick<WorkbenchTag, "description" | "senderUserId" | "conversationId" | "post" | "storage" | "page"> {
+    Pick<WorkbenchTag, "description" | "senderUserId" | "conversationId" | "post" | "storage" | "page" | "windowName"> {
   url?: string;
   tag?: WorkbenchTag;
   /** The link comes from a web application: if this window shows a workbench, the page opens there. */
@@ -52,9 +52,15 @@ export async function openBrowser(page: WantedPage): Promise<WindowId | undefine
 }
 
 /** Opens a page for another page, in a tab beside it. */
-export function openBeside({ url, post, written, wants }: NewWebWindow, from: BrowserFromType, storage?: VisitStorage) {
+export function openBeside(
+  { url, post, written, opener, wants }: NewWebWindow,
+  from: BrowserFromType,
+  storage?: VisitStorage,
+) {
   const page = written === undefined ? undefined : writtenPage(written);
-  return openBrowser({ url, post, storage, page, from, ...(opensAlone(url) && { ...wants, isAlone: true }) });
+  const windowName = wants?.title && `${URL.parse(opener)?.origin} ${wants.title}`;
+  const alone = opensAlone(url) && { ...wants, isAlone: true };
+  return openBrowser({ url, post, storage, page, from, windowName, ...alone });
 }
 
 /** A page that was written by another page has no address, so the view itself is moved. */
@@ -94,9 +100,16 @@ async function openWindow(wanted: WindowParams["browser"] & Partial<Bounds>): Pr
   if (id !== TOO_MANY_BROWSER_WINDOWS) return id;
   toast(t("最多只能打开3个独立窗口"));
   const { from, tag } = wanted.browserWinData;
-  // In a hidden view it could wait for an answer of the person, and block the page that has written it.
-  if (from === BrowserFromType.webview && tag?.page) ipcInvoke("web_view", tag.page.view, ["close"]).catch(() => {});
+  if (from === BrowserFromType.webview && tag) closeWritten(tag);
   return undefined;
+}
+
+/**
+ * Closes a page that another page has written, because there is no room for it. In a hidden view it could wait for an
+ * answer of the person, and block the page that has written it.
+ */
+export function closeWritten({ page }: WorkbenchTag): void {
+  if (page) ipcInvoke("web_view", page.view, ["close"]).catch(() => {}); // it has closed itself
 }
 
 function isRepeated(page: WantedPage): boolean {
@@ -110,13 +123,14 @@ function isRepeated(page: WantedPage): boolean {
 /** A link gets a new tab each time. A page that has a tab, or belongs to an application, keeps its id. */
 function tagFor({ url = "", tag, ...page }: WantedPage, from: BrowserFromType): WorkbenchTag {
   const { title = "", previewImageUrl = "", isFromOutConv = false, showFixedTitle = false } = page;
-  const { description = "", senderUserId, conversationId, post, storage, page: shown } = page;
+  const { description = "", senderUserId, conversationId, post, storage, page: shown, windowName } = page;
   const extraParam = { from, title, previewImageUrl, isFromOutConv, showFixedTitle };
   const made = tag ?? {
     tagId: url,
     homeUrl: url,
     ...{ title, name: title, description, previewImageUrl, senderUserId, conversationId, post, storage, page: shown },
     webFinishLoad: shown && !shown.header.showLoading,
+    windowName,
   };
   const keepsId = from === BrowserFromType.workbenchTag || made.appId !== undefined;
   return { extraParam, ...made, tagId: keepsId ? made.tagId : `${made.tagId}_${Date.now()}` };

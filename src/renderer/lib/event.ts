@@ -95,6 +95,8 @@ export interface BusEvents {
   /** Loads the page in this tab again. */
   appWebViewRefresh: [tag: WorkbenchTag, how?: { isAsked: boolean }];
   closeCurrentComponent: [];
+  /** The main window turns to this workbench. Others have only one. */
+  showWorkbench: [type: WorkbenchType];
   jsOpenEnterpriseApp: [params: Record<string, unknown>];
   /** Another program has answered a web page by a link of the client. */
   "3rdcallback": [params: Partial<Record<string, string>>];

@@ -39,7 +39,7 @@ async function withPages<Answer>(
 let isAsking = false;
 
 /** Asks about pages that would lose something, and shows the first of them meanwhile. */
-async function mayClose(workbench: WorkbenchType, tags: WorkbenchTag[]): Promise<boolean> {
+export async function mayClose(workbench: WorkbenchType, tags: WorkbenchTag[]): Promise<boolean> {
   if (isAsking) return false;
   const asks = await Promise.all(
     tags.map((tag) =>
@@ -84,10 +84,10 @@ function closeAtOnce(): void {
 }
 
 /** Closing the last tab closes its window too; the main window is only hidden. */
-export async function removeBrowserTag({ tag, workbench }: TabPlace): Promise<void> {
+export async function removeBrowserTag({ tag, workbench }: TabPlace, how?: { isByItself: boolean }): Promise<void> {
   const store = useWorkbench();
   const tags = store.workbenchTagsMap[workbench] ?? [];
-  if (tags.length > 1 && !tag.isAppHome) store.removeTag({ type: workbench, tag });
+  if (tags.length > 1 && !tag.isAppHome) store.removeTag({ type: workbench, tag, ...how });
   else if (await ipcGetCurrentIsMainWin()) ipcSend("closeWindowFromMainWin");
   else if (workbench === WorkbenchType.default) closeAtOnce();
   else ipcCloseCurrentWindow(); // closing the window brings the workbench back into the main window

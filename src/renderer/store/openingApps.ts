@@ -1,5 +1,12 @@
 import type { WorkbenchApp, WorkbenchTag } from "../../bridge/workbench.ts";
-import { checkOutLinkOauth, isForPhones, leavesClient, openBrowser, tellForPhones } from "../lib/browserWindows.ts";
+import {
+  checkOutLinkOauth,
+  closeWritten,
+  isForPhones,
+  leavesClient,
+  openBrowser,
+  tellForPhones,
+} from "../lib/browserWindows.ts";
 import { tellFailure } from "../lib/links/clicks.ts";
 import { $permission } from "../lib/permission/permission.ts";
 import { OpenSource, reportAppClick, reportAppOpen } from "./appReports.ts";
@@ -24,7 +31,7 @@ export async function onAppClick(
   // Only scripts may lead an open tab to another address, because the person may have typed something there.
   const open =
     source === OpenSource.jsApi ? undefined : workbenchTagsMap[type]?.find(({ tagId }) => tagId === tag.tagId);
-  setCurrTag({ type, tag: open ?? tag });
+  if (!setCurrTag({ type, tag: open ?? tag })) closeWritten(tag);
 }
 
 /** Opens an application in a browser window, if it has a page or conversation. */

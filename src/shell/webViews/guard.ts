@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { DevTools } from "../devtools.ts";
-import { WITHOUT_BROWSER_KEYS } from "../pageGuard.ts";
+import { keysKeptBy } from "../pageGuard.ts";
 import { atMost } from "./limits.ts";
 import { leadOut, type View } from "./views.ts";
 
@@ -59,17 +59,45 @@ function guard(name: string) {
     const from = window === window.top ? "page" : "frame";
     tellHost(`${from} ${navigator.userActivation.isActive ? "led" : "goes"} ${window.origin} ${url}`);
   });
+
+  /**
+   * Keeps a key or a turn of the wheel from the browser, unless the page uses it. The page hears it first, because many
+   * pages leave alone what seems to be handled already. It may stop the event at any of its elements, so the decision is
+   * made at the last one that hears it.
+   */
+  return function turnOff(event: KeyboardEvent | WheelEvent, key?: string) {
+    const isPlain = event.isTrusted && !event.shiftKey;
+    if (key === "u" && isPlain && document.queryCommandEnabled("underline")) return;
+    function decide(heard: Event) {
+      const isLast =
+        event.cancelBubble || (heard.currentTarget === window && heard.eventPhase === Event.BUBBLING_PHASE);
+      if (heard !== event || !isLast || event.defaultPrevented) return;
+      event.preventDefault();
+      if (isPlain && key === "p") tellHost("print");
+      if (isPlain && key === "r") tellHost("reload");
+    }
+    const listening = new AbortController();
+    for (const place of event.composedPath())
+      for (const capture of [true, false])
+        place.addEventListener(event.type, decide, { capture, passive: false, signal: listening.signal });
+    setTimeout(() => listening.abort());
+  };
 }
 
-const SCRIPT = `${WITHOUT_BROWSER_KEYS}; (${guard})(${JSON.stringify(NAME)})`;
+const SCRIPT = `{
+  const turnOff = (${guard})(${JSON.stringify(NAME)});
+  ${keysKeptBy("turnOff")};
+}`;
 
 interface Listeners {
   filledScreen(view: View, isFull: boolean): void;
   /** Called when the page's address has changed without loading a new document. */
   moved(view: View): void;
+  /** Called for Ctrl+R, which a page may use itself. */
+  reloadAsked(view: View): void;
 }
 
-export function guardPages(devtools: DevTools, { filledScreen, moved }: Listeners) {
+export function guardPages(devtools: DevTools, { filledScreen, moved, reloadAsked }: Listeners) {
   const ignore = () => {}; // the page has gone meanwhile
   const isAllowed = atMost(20, 1000);
   return {
@@ -85,6 +113,10 @@ export function guardPages(devtools: DevTools, { filledScreen, moved }: Listener
       if (text === "moved" || text === "used" || !isAllowed()) return;
       const [, from, what, origin = "", url] = /^(page|frame) (led|goes) (\S*) (.*)$/s.exec(text) ?? [];
       if (text === "menu") view.isMenuWanted = true;
+      else if (text === "reload") reloadAsked(view);
+      // Answered only when the print dialog has closed.
+      else if (text === "print")
+        devtools.send("Runtime.evaluate", { expression: "print()" }, view.page?.session).catch(ignore);
       else if (url === undefined) filledScreen(view, text === "full");
       else leadOut(view, url, { isPage: from === "page", origin, isClicked: what === "led" });
     },

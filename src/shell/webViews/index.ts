@@ -145,6 +145,7 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
     view.state = state;
     // only this thread knows whether the window is hidden
     if (event[0] === "message") event[1].isInSight = isSeen(view);
+    if (event[0] === "frontAsked") view.window.present();
     if (!view.missed) view.window.send("webViewEvent", id, state, event);
     else if (view.missed.length < MOST_MISSED) view.missed.push([state, event]);
   }

@@ -2,12 +2,7 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { parentPort } from "node:worker_threads";
 import type { Shape } from "x11";
-import type {
-  AnyWebViewOperation,
-  WebViewId,
-  WebViewOperations,
-  WebViewOptions,
-} from "../../bridge/webView.ts";
+import type { AnyWebViewOperation, WebViewId, WebViewOperations, WebViewOptions } from "../../bridge/webView.ts";
 import { isBrowserOf } from "../browserProcess.ts";
 import { BrowserError } from "../devtools.ts";
 import { reportFault } from "../faults.ts";
@@ -64,7 +59,14 @@ const display = await connectToDisplay();
 const { client } = display;
 const ignore = () => {};
 const [system, shape, keyboard, atoms, { windowCalled, tellTitle, watch }] = await Promise.all([
-  WindowSystem.connect({ changed: ignore, focused: ignore, displaysChanged: ignore, screenSaved: ignore }),
+  WindowSystem.connect({
+    ...{ changed: ignore, focused: ignore, displaysChanged: ignore, screenSaved: ignore },
+    // The browser asks for it only after the person has used one of its pages or notices.
+    frontAsked(window) {
+      const view = viewOfWindow(window);
+      if (view) tell(view, "frontAsked");
+    },
+  }),
   ask<Shape>((reply) => client.require("shape", reply)),
   readKeyboard(display),
   internAtoms(client),
@@ -106,7 +108,11 @@ const refuseAll = (context?: string) =>
 await refuseAll();
 const wishes = followWishes(devtools);
 const frames = followFrames(devtools);
-const guard = guardPages(devtools, { filledScreen: fillScreen, moved: frames.moved });
+const guard = guardPages(devtools, {
+  filledScreen: fillScreen,
+  moved: frames.moved,
+  reloadAsked: ({ id }) => report("keyPressed", id, "reload"),
+});
 const written = createWrittenWindows(devtools, windowCalled);
 const targets = await followTargets(
   devtools,

@@ -71,6 +71,11 @@ export function useTabs() {
     (hasGone) => hasGone && show("message"),
   );
   useBus("closeCurrentComponent", () => void show("message"));
+  const tabFor = (type: WorkbenchType) => tabNames.find((name) => tabs[name].workbench === type);
+  useBus("showWorkbench", (type) => {
+    const tab = tabFor(type);
+    if (tab) show(tab);
+  });
 
   watch(
     current,
@@ -144,7 +149,7 @@ export function useTabs() {
       }
       if (!needRouter) return;
       workbench.SET_CURRENT_WORKBENCH({ type: type ?? null });
-      const tab = type && tabNames.find((name) => tabs[name].workbench === type);
+      const tab = type && tabFor(type);
       if (tab) open(tab);
     },
   });

@@ -27,6 +27,20 @@ test.each([
   expect(workbench.workbenchTagsMap[type]?.map(({ tagId }) => tagId)).toEqual(left);
 });
 
+test("after a page that has closed by itself, the tab is shown from which it came", () => {
+  const workbench = useWorkbench();
+  for (const id of [1, 2, 3, 4]) workbench.setCurrTag({ type, tag: tab(id) });
+  workbench.setCurrTag({ type, tag: tab(1) });
+  for (const [isByItself, next] of [
+    [true, 1],
+    [false, 4],
+  ] as const) {
+    workbench.setCurrTag({ type, tag: tab("bill") });
+    workbench.removeTag({ type, tag: tab("bill"), isByItself });
+    expect(workbench.currentTagMap[type]?.tagId).toBe(next);
+  }
+});
+
 test("a tab that is open already is not opened twice", () => {
   const workbench = useWorkbench();
   for (const tag of [tab(1), tab(2), { ...tab(1), webTitle: "new" }]) workbench.ADD_TAG({ type, tag });

@@ -10,6 +10,12 @@ interface At {
   type?: WorkbenchType;
 }
 
+interface Removal extends At {
+  tag: WorkbenchTag;
+  /** The page has closed itself, or was only opened for a file. */
+  isByItself?: boolean;
+}
+
 const MOST_TABS = 10;
 
 /** Tabs are compared by id, because callers pass copies. */
@@ -29,15 +35,26 @@ export function tabMutations(state: WorkbenchState) {
     if (tag) Object.assign(tag, told);
   }
 
-  /** A tab that is open already gets the new fields and keeps its place. */
+  const namesakeOf = ({ tag: { windowName }, ...at }: At & { tag: WorkbenchTag }) =>
+    windowName ? tagsOf(at).find((each) => each.windowName === windowName) : undefined;
+
+  /**
+   * A tab that is open already gets the new fields and keeps its place. A page that opens in a window with a name takes
+   * the place of the one that is there.
+   */
   function ADD_TAG({ tag, ...at }: At & { tag: WorkbenchTag }): void {
     const open = tagsOf(at).find(({ tagId }) => tagId === tag.tagId);
+    const former = namesakeOf({ tag, ...at });
     if (open) Object.assign(open, tag);
+    else if (former) UPDATE_TAGS({ ...at, tags: tagsOf(at).map((each) => (each === former ? tag : each)) });
     else UPDATE_TAGS({ ...at, tags: [...tagsOf(at), tag] });
   }
 
-  /** Answers the tab to show when the removed one was in front: the next one, else the one before. */
-  function REMOVE_TAG({ tag, ...at }: At & { tag: WorkbenchTag }): WorkbenchTag | undefined {
+  /**
+   * Answers the tab to show when the removed one was in front: the next one, else the one before. After a page that has
+   * closed by itself, such as a printed bill, people go on where they were when it opened.
+   */
+  function REMOVE_TAG({ tag, isByItself, ...at }: Removal): WorkbenchTag | undefined {
     const { type = WorkbenchType.default } = at;
     const tags = tagsOf(at);
     const place = tags.findIndex(({ tagId }) => tagId === tag.tagId);
@@ -45,7 +62,9 @@ export function tabMutations(state: WorkbenchState) {
     // A page that was written by another page cannot be loaded again.
     if (!/^(?:about|blob):/.test(addressOf(tag))) state.justCloseTagMap[type] = tag;
     UPDATE_TAGS({ type, tags: tags.toSpliced(place, 1) });
-    return state.currentTagMap[type]?.tagId === tag.tagId ? (tags[place + 1] ?? tags[place - 1]) : undefined;
+    if (state.currentTagMap[type]?.tagId !== tag.tagId) return undefined;
+    const former = isByItself && tags.find(({ tagId }) => tagId === tags[place]?.openedFrom);
+    return former || (tags[place + 1] ?? tags[place - 1]);
   }
 
   function REMOVE_OTHER_TAG({ tag, ...at }: At & { tag: WorkbenchTag }): void {
@@ -59,11 +78,12 @@ export function tabMutations(state: WorkbenchState) {
   /** Opens a tab, or shows the one that is open already. Answers false when there are too many; the person is told. */
   function setCurrTag({ tag, ...at }: At & { tag: WorkbenchTag }): boolean {
     const isOpen = tagsOf(at).some(({ tagId }) => tagId === tag.tagId);
-    if (!isOpen && tagsOf(at).length >= MOST_TABS) {
+    if (!isOpen && !namesakeOf({ tag, ...at }) && tagsOf(at).length >= MOST_TABS) {
       toast(t("最多打开10个标签页"));
       return false;
     }
-    ADD_TAG({ ...at, tag });
+    const openedFrom = state.currentTagMap[at.type ?? WorkbenchType.default]?.tagId;
+    ADD_TAG({ ...at, tag: isOpen ? tag : { ...tag, openedFrom } });
     SET_CURRENTTAG({ ...at, tag });
     return true;
   }
@@ -83,6 +103,7 @@ export function tabMutations(state: WorkbenchState) {
     UPDATE_TAGS,
     SET_CURRENTTAG,
     ADD_TAG,
+    namesakeOf,
     REMOVE_TAG,
     REMOVE_OTHER_TAG,
     setCurrTag,
@@ -107,9 +128,9 @@ export function tabMutations(state: WorkbenchState) {
       update(tab, { post: undefined, storage: undefined, page: undefined });
     },
 
-    removeTag({ tag, ...at }: At & { tag: WorkbenchTag }): void {
-      const next = REMOVE_TAG({ ...at, tag });
-      if (next) SET_CURRENTTAG({ ...at, tag: next });
+    removeTag({ type, ...removal }: Removal): void {
+      const next = REMOVE_TAG({ type, ...removal });
+      if (next) SET_CURRENTTAG({ type, tag: next });
     },
 
     removeOtherTag({ tag, ...at }: At & { tag: WorkbenchTag }): void {
