@@ -10,6 +10,8 @@ export interface OpenPage {
   leave(): Promise<MovedPage | undefined>;
   /** Called if no window has taken over the page. */
   stay(): void;
+  /** Gives the keys to the page. */
+  focus(): void;
 }
 
 export interface TabPlace {

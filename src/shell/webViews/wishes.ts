@@ -23,6 +23,7 @@ const SCRIPT = `{
   const ask = globalThis[${JSON.stringify(NAME)}];
   delete globalThis[${JSON.stringify(NAME)}];
   const waiting = new Map();
+  const decided = new Set();
   let last = 0;
   addEventListener(${JSON.stringify(NAME)}, ({ detail }) => {
     waiting.get(detail)?.();
@@ -31,7 +32,7 @@ const SCRIPT = `{
   const wish = (permissions) => new Promise((answered) => {
     waiting.set(++last, answered);
     ask(JSON.stringify([last, permissions]));
-  });
+  }).then(() => permissions.forEach((name) => decided.add(name)));
   const replace = (type, name, call) => {
     const own = type?.[name];
     if (own) type[name] = call(own);
@@ -49,6 +50,24 @@ const SCRIPT = `{
   replace(globalThis.Clipboard?.prototype, "read", later("clipboard-read"));
   replace(globalThis.Clipboard?.prototype, "readText", later("clipboard-read"));
   replace(globalThis.Notification, "requestPermission", later("notifications"));
+
+  // The browser refuses whatever nobody has decided yet. Many pages would not even ask then.
+  const beforeAsking = (type, field, undecided, nameOf) => {
+    const { get, ...rest } = (type && Object.getOwnPropertyDescriptor(type, field)) ?? {};
+    if (get) Object.defineProperty(type, field, {
+      ...rest,
+      get() {
+        const state = get.call(this);
+        const name = nameOf(this);
+        return state === "denied" && ${JSON.stringify(PERMISSIONS)}.includes(name) && !decided.has(name) ? undecided : state;
+      },
+    });
+  };
+  beforeAsking(globalThis.Notification, "permission", "default", () => "notifications");
+  beforeAsking(globalThis.PermissionStatus?.prototype, "state", "prompt", ({ name }) => name);
+
+  // They would open the browser's own dialogs, which it refuses. Without them pages use file fields and downloads.
+  for (const name of ["showOpenFilePicker", "showSaveFilePicker", "showDirectoryPicker"]) delete globalThis[name];
 
   const places = globalThis.Geolocation?.prototype;
   const watches = new Map();
