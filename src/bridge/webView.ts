@@ -124,6 +124,8 @@ export interface WebViewOperations {
   closeDevTools: { args: []; answer: void };
   /** Tells the page that it is to be closed. Answers whether it wants the person to be asked first. */
   asksToStay: { args: []; answer: boolean };
+  /** Ends a page that does not answer. The event "crashed" follows. */
+  endHanging: { args: []; answer: void };
   /** Closes the page without a question. */
   close: { args: []; answer: void };
 }
@@ -205,6 +207,8 @@ export interface WebViewEvents {
   formHeld: [];
   /** The person has clicked into the page, which has the focus now. */
   entered: [];
+  /** The page has not answered for a while after a click. */
+  hangs: [];
   /** The page wants to be seen, for example because its notice on the desktop was clicked. */
   frontAsked: [];
   /** The page wants to be closed. */

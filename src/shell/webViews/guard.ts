@@ -44,6 +44,8 @@ function guard(name: string) {
       },
       { capture: true },
     );
+  addEventListener("beforeprint", () => tellHost("printing"));
+  addEventListener("afterprint", () => tellHost("printed"));
   document.addEventListener("fullscreenchange", () => tellHost(document.fullscreenElement ? "full" : "usual"));
 
   // The browser's own event comes so late that the page may already have asked the host for something.
@@ -93,11 +95,13 @@ interface Listeners {
   filledScreen(view: View, isFull: boolean): void;
   /** Called when the page's address has changed without loading a new document. */
   moved(view: View): void;
+  /** Called when the print dialog opens and closes. */
+  printing(view: View, isOpen: boolean): void;
   /** Called for Ctrl+R, which a page may use itself. */
   reloadAsked(view: View): void;
 }
 
-export function guardPages(devtools: DevTools, { filledScreen, moved, reloadAsked }: Listeners) {
+export function guardPages(devtools: DevTools, { filledScreen, moved, printing, reloadAsked }: Listeners) {
   const ignore = () => {}; // the page has gone meanwhile
   const isAllowed = atMost(20, 1000);
   return {
@@ -110,7 +114,8 @@ export function guardPages(devtools: DevTools, { filledScreen, moved, reloadAske
     hear(view: View, text: string): void {
       if (text === "moved") moved(view);
       if (text === "used") view.uses += 1;
-      if (text === "moved" || text === "used" || !isAllowed()) return;
+      if (text === "printing" || text === "printed") printing(view, text === "printing");
+      if (["moved", "used", "printing", "printed"].includes(text) || !isAllowed()) return;
       const [, from, what, origin = "", url] = /^(page|frame) (led|goes) (\S*) (.*)$/s.exec(text) ?? [];
       if (text === "menu") view.isMenuWanted = true;
       else if (text === "reload") reloadAsked(view);

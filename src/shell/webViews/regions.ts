@@ -71,6 +71,7 @@ export interface Region {
 
 interface Listeners {
   keyPressed(region: Region, key: WindowKey): void;
+  clicked(region: Region): void;
   /** Called when the page has received the keyboard focus. */
   entered(region: Region): void;
 }
@@ -212,6 +213,7 @@ export class Regions {
     if (region) {
       this.#x.UnmapWindow(region.lid); // it may still be shown if a key is held
       this.giveKeys(region);
+      this.#listeners.clicked(region);
     }
     // The display waits until we release the click. It then goes to the window at the pointer.
     this.#x.AllowEvents(REPLAY_POINTER, time);

@@ -64,7 +64,13 @@ const SCRIPT = `{
     });
   };
   beforeAsking(globalThis.Notification, "permission", "default", () => "notifications");
-  beforeAsking(globalThis.PermissionStatus?.prototype, "state", "prompt", ({ name }) => name);
+  const names = new WeakMap(); // the browser's own names for them differ from those that pages use
+  beforeAsking(globalThis.PermissionStatus?.prototype, "state", "prompt", (status) => names.get(status));
+  replace(globalThis.Permissions?.prototype, "query", (own) => async function (...args) {
+    const status = await own.apply(this, args);
+    names.set(status, args[0].name);
+    return status;
+  });
 
   // They would open the browser's own dialogs, which it refuses. Without them pages use file fields and downloads.
   for (const name of ["showOpenFilePicker", "showSaveFilePicker", "showDirectoryPicker"]) delete globalThis[name];

@@ -15,6 +15,7 @@ import { followDownloads } from "./downloads.ts";
 import { followFileForms } from "./fileForms.ts";
 import { followFrames } from "./frames.ts";
 import { guardPages } from "./guard.ts";
+import { followHanging } from "./hanging.ts";
 import { askHost, settleQuestion } from "./hostQuestions.ts";
 import { followLoading } from "./loading.ts";
 import { leadsHere } from "./localNames.ts";
@@ -88,6 +89,10 @@ const regions = new Regions(
       const view = viewIn(region);
       if (view) report("keyPressed", view.id, key);
     },
+    clicked(region) {
+      const view = viewIn(region);
+      if (view) hanging.check(view);
+    },
     entered(region) {
       const view = viewIn(region);
       if (view) tell(view, "entered");
@@ -108,7 +113,9 @@ const refuseAll = (context?: string) =>
 await refuseAll();
 const wishes = followWishes(devtools);
 const frames = followFrames(devtools);
+const hanging = followHanging(devtools);
 const guard = guardPages(devtools, {
+  printing: hanging.setWaiting,
   filledScreen: fillScreen,
   moved: frames.moved,
   reloadAsked: ({ id }) => report("keyPressed", id, "reload"),
@@ -300,6 +307,7 @@ const operations: {
   },
   reload: async (view, session, { withForm } = { withForm: false }) => {
     view.holdsForm = !withForm;
+    hanging.check(view);
     await devtools.send("Page.reload", {}, session);
   },
   stop: (_, session) => devtools.send("Page.stopLoading", {}, session),
@@ -333,6 +341,7 @@ const operations: {
   openDevTools: async ({ page }) => page && tools.open(page),
   closeDevTools: async ({ page }) => page && tools.close(page),
   asksToStay: tellOfClosing,
+  endHanging: hanging.end,
   close: async (view) => {
     views.delete(view.id);
     places.delete(view.id);
@@ -343,6 +352,7 @@ const operations: {
     // Hidden at once, however long the page takes to end.
     regions.close(view.region);
     await told;
+    if (view.page) await hanging.endClosed(view);
     if (view.options.session !== "webview") await sideSessions.end(view);
     if (view.page) await devtools.send("Target.closeTarget", { targetId: view.page.target }).catch(ignore);
   },

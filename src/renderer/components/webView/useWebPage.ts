@@ -183,6 +183,14 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
       if (mayRepeat) await view()?.reload({ withForm: true });
       else failure.value = refreshed.failure;
     },
+    async hangs() {
+      if (isQuestionOpen || !view()?.isShown()) return;
+      isQuestionOpen = true;
+      const message = t("网页没有响应。可以继续等待，或关闭后重新加载");
+      const isGivenUp = await agrees({ message, buttons: [t("继续等待"), t("关闭网页")] });
+      isQuestionOpen = false;
+      if (isGivenUp) await view()?.endHanging();
+    },
     closeAsked: close,
     crashed: () => fail(CRASHED),
   };

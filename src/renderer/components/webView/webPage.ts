@@ -44,6 +44,7 @@ export interface WebViewHandle {
   /** If a form would have to be sent again, the view only reports "formHeld" without `withForm`. */
   reload(how?: { withForm: boolean }): Promise<unknown>;
   stop(): Promise<unknown>;
+  endHanging(): Promise<unknown>;
   goBack(): Promise<unknown>;
   goForward(): Promise<unknown>;
   canGoBack(): boolean;

@@ -1,0 +1,60 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import type { DevTools } from "../devtools.ts";
+import { tell, type View, viewOfSession, views } from "./views.ts";
+
+/** How long the person waits for a page after a click before they are asked what to do. */
+const ASKS_AFTER_MS = 10_000;
+/** How long a page that is no longer seen may go on without an answer. */
+const CLOSED_WITHIN_MS = 5000;
+const ANSWERS_WITHIN_MS = 1000;
+
+/**
+ * Finds pages whose scripts no longer answer, and ends their processes. Without that, a closed page whose site has a
+ * service worker would go on, and the site would not open again.
+ */
+export function followHanging(devtools: DevTools) {
+  /** Pages with an open message box or print dialog. They and their openers only wait for the person. */
+  const waiting = new Set<View>();
+  const isAnybodyWaiting = () => waiting.size > 0;
+  const setWaiting = (view: View | undefined, isWaiting: boolean) => {
+    if (view && isWaiting) waiting.add(view);
+    else if (view) waiting.delete(view);
+  };
+  devtools.on("Page.javascriptDialogOpening", (_, session) => setWaiting(viewOfSession(session), true));
+  devtools.on("Page.javascriptDialogClosed", (_, session) => setWaiting(viewOfSession(session), false));
+
+  async function answers({ page }: View, withinMs: number): Promise<boolean> {
+    const isDone = () => true; // also when the page has gone
+    const asked = devtools.send("Runtime.evaluate", { expression: "0" }, page?.session).then(isDone, isDone);
+    return Promise.race([asked, sleep(withinMs, false)]);
+  }
+
+  const end = ({ page }: View) => devtools.send("Page.crash", {}, page?.session).catch(() => {}); // it has gone
+  const checked = new Set<View>();
+
+  return {
+    setWaiting,
+    /** To be called when the person wants something of the page. */
+    async check(view: View): Promise<void> {
+      if (checked.has(view)) return;
+      checked.add(view);
+      const isAnswered = await answers(view, ASKS_AFTER_MS);
+      checked.delete(view);
+      if (!isAnswered && !isAnybodyWaiting()) tell(view, "hangs");
+    },
+    /** Ends the page, unless it answers again. */
+    async end(view: View): Promise<void> {
+      if (!(await answers(view, ANSWERS_WITHIN_MS))) end(view);
+    },
+    /**
+     * To be called before a page is closed that nobody sees any more. Pages that hang too may share its process and
+     * still come back, so it only ends if all others answer.
+     */
+    async endClosed(view: View): Promise<void> {
+      const hasWaited = waiting.delete(view);
+      if (hasWaited || isAnybodyWaiting() || (await answers(view, CLOSED_WITHIN_MS))) return;
+      const others = await Promise.all([...views.values()].map((other) => answers(other, ANSWERS_WITHIN_MS)));
+      if (others.every(Boolean)) end(view);
+    },
+  };
+}
