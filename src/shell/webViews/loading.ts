@@ -6,15 +6,17 @@ import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
 /**
  * Reads the name of the failure from the browser's error page, also from those about certificates. The page is reported
- * before it is complete, so the script waits for the name.
+ * before it is complete, so the script waits for the name. In hidden pages each
+ * wait takes longer, which is why it goes by the time.
  */
 const ERROR_NAME = `new Promise((found) => {
-  const look = (triesLeft) => {
+  const end = performance.now() + 2000;
+  const look = () => {
     const name = document.querySelector(".error-code, #error-code")?.textContent;
-    if (name || triesLeft === 0) found(name);
-    else setTimeout(look, 10, triesLeft - 1);
+    if (name || performance.now() > end) found(name);
+    else setTimeout(look, 10);
   };
-  look(200);
+  look();
 })`;
 /** Finds the icons of a page. If it names none, its site may have one at the usual address. */
 const ICONS = `(() => {

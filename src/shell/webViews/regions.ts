@@ -173,9 +173,8 @@ export class Regions {
       this.#shape.Rectangles(SET, BOUNDING, region.frame, 0, 0, outside(covered.filter(({ isClear }) => !isClear)));
       this.#shape.Rectangles(SET, INPUT, region.frame, 0, 0, isBarred ? [] : outside(covered));
     }
-    const isHidden = !isSeen || !isInSight;
-    if (isHidden !== region.isHidden) {
-      region.isHidden = isHidden;
+    if (isInSight === region.isHidden) {
+      region.isHidden = !isInSight;
       this.#tellState(region);
     }
     if (isSeen && !region.isMapped) {
