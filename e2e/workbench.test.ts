@@ -15,6 +15,7 @@ import { choose, tab as entry } from "./frame.ts";
 import { click, doubleClick, press } from "./input.ts";
 import { listeningBrowser } from "./programs.ts";
 import { signedIn } from "./situations.ts";
+import { clickIn } from "./tabPages.ts";
 import { talkingSite } from "./talkingSite.ts";
 import { type Site, site } from "./webSite.ts";
 
@@ -279,4 +280,80 @@ test("pages of the organisation's own stand in the rail, and open applications b
   await entry(page, "工作台").click();
   await expect.poll(() => page.url()).toContain("h5WorkbenchInline");
   await expect.poll(() => tabs(page)).toEqual(["工作台"]);
+});
+
+test("an application finds what it knows of browsers: keys, files, permissions, and whether it is seen", async () => {
+  const apps = await talkingSite({ "/a": `<div contenteditable style="height: 400px">text</div>` });
+  const { page } = await signedIn({ change: withApps(apps, "/a") });
+  await entry(page, "工作台").click();
+  await openApp(page, "/a");
+  const state = `navigator.permissions.query({ name: "camera" }).then(({ state }) =>
+    [state, Notification.permission, typeof showOpenFilePicker, document.visibilityState])`;
+  expect(await apps.run("/a", state)).toEqual(["prompt", "default", "undefined", "visible"]);
+
+  await apps.run("/a", "heard = []; void (onkeydown = (event) => heard.push([event.key, event.defaultPrevented]))");
+  await clickIn(page, apps, "/a");
+  await press("Control+s", "Control+a", "Control+u");
+  const written = `document.querySelector("u") && heard.filter(([key]) => key !== "Control")`;
+  await expect
+    .poll(() => apps.run("/a", written))
+    .toEqual([
+      ["s", false],
+      ["a", false],
+      ["u", false],
+    ]);
+
+  await tab(page, "工作台").click();
+  await expect.poll(() => apps.run("/a", "document.visibilityState")).toBe("hidden");
+  await tab(page, "/a").click();
+  await expect.poll(() => apps.run("/a", "document.visibilityState")).toBe("visible");
+});
+
+test("windows of an application keep their address and name, and none of them holds it up", async () => {
+  const asked: string[] = [];
+  const handle = ({ url = "" }) => asked.push(url) < 0;
+  const apps = await talkingSite({ "/a": " " }, { handle });
+  const { page } = await signedIn({ change: withApps(apps, "/a", "c1", "c2", "c3", "c4", "c5") });
+  await entry(page, "工作台").click();
+  await openApp(page, "/a");
+  await openApp(page, "c1");
+  /** Clicks in the application's page, which then runs the script. */
+  async function clickFor(script: string) {
+    await tab(page, "/a").click();
+    await apps.run("/a", `void (onclick = () => { ${script} })`);
+    await clickIn(page, apps, "/a");
+  }
+
+  const signed = "/voucher?code=P1&q=a%20b&flag&sig=~(1)";
+  await clickFor(`window.open("${signed}")`);
+  await expect.poll(() => asked).toContain(signed);
+  await expect.poll(() => tabs(page)).toHaveLength(4);
+
+  for (const step of [1, 2]) {
+    await clickFor(`window.open("/step${step}", "steps")`);
+    await expect.poll(() => asked.some((url) => url.startsWith(`/step${step}?code=`))).toBe(true);
+    expect(await tabs(page)).toHaveLength(5);
+  }
+
+  for (const _ of ["opens", "comes to the front"]) {
+    await clickFor(`bill = window.open("", "bill"); bill.document.title = "Bill"`);
+    await expect.poll(() => current(page)).toBe("Bill");
+    expect(await tabs(page)).toHaveLength(6);
+  }
+  await apps.run("/a", "bill.close()");
+  await expect.poll(() => current(page)).toBe("/a"); // not the neighbour
+
+  for (const name of ["c2", "c3", "c4", "c5"]) await openApp(page, name);
+  await clickFor(`window.open("").document.title = "Tenth"`);
+  await expect.poll(() => current(page)).toBe("Tenth");
+  await clickFor(`window.open("").print()`);
+  await page.getByText("最多打开10个标签页").waitFor();
+  expect(await apps.run("/a", "1 + 1")).toBe(2);
+
+  await apps.run("/a", "void (onclick = () => { for (;;); })");
+  await clickInPage(page);
+  await page.getByRole("dialog").getByRole("button", { name: "关闭网页" }).click();
+  const before = asked.length;
+  await page.getByRole("button", { name: "重新加载" }).click();
+  await expect.poll(() => asked.slice(before).some((url) => url.startsWith("/a"))).toBe(true);
 });

@@ -6,8 +6,7 @@ import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
 /**
  * Reads the name of the failure from the browser's error page, also from those about certificates. The page is reported
- * before it is complete, so the script waits for the name. In hidden pages each
- * wait takes longer, which is why it goes by the time.
+ * before it is complete, so the script waits for the name. It looks at the time, because hidden pages wait longer.
  */
 const ERROR_NAME = `new Promise((found) => {
   const end = performance.now() + 2000;
