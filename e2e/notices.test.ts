@@ -8,6 +8,8 @@ import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { startNoticeService } from "./noticeService.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
+import { show } from "./tabPages.ts";
+import { talkingSite } from "./talkingSite.ts";
 import { startTrayHost } from "./trayHost.ts";
 
 const CHEN = "陈志远(Zhiyuan Chen)";
@@ -125,4 +127,24 @@ test.each<[string, (bus: TestBus) => unknown]>([
   await page.evaluate(() => ipcInvoke("invoke_main_window", "show"));
   await page.evaluate(() => ipcInvoke("invoke_main_window", "focus"));
   await eventually(async () => expect(await isUrgent(id)).toBe(false));
+});
+
+test("a click on the notice of an application leads to its page", async () => {
+  const bus = await ownBus();
+  const notices = await startNoticeService(bus);
+  const apps = await talkingSite();
+  const home = `${apps.origin}/a`;
+  const { page } = await signedIn({
+    env: bus.env,
+    change: (organisation) => organisation.commit((change) => change.run`UPDATE apps SET home_url = ${home}`),
+  });
+  await show(page, home);
+  const notify = `new Notification("Task").onclick = () => window.focus()`;
+  expect(await apps.run("/a", `Notification.requestPermission((is) => { ${notify} })`)).toBe("granted");
+  await eventually(() => expect(notices.standing().map(([title]) => title)).toEqual(["Task"]));
+  await page.getByRole("navigation").getByRole("button", { name: "消息" }).click();
+  await minimise(page);
+  notices.click("Task");
+  await expect.poll(() => apps.run("/a", "document.visibilityState")).toBe("visible");
+  await eventually(async () => expect(await isFocused(page)).toBe(true));
 });

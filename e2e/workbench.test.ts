@@ -288,8 +288,8 @@ test("an application finds what it knows of browsers: keys, files, permissions, 
   await entry(page, "工作台").click();
   await openApp(page, "/a");
   const state = `navigator.permissions.query({ name: "camera" }).then(({ state }) =>
-    [state, Notification.permission, typeof showOpenFilePicker, document.visibilityState])`;
-  expect(await apps.run("/a", state)).toEqual(["prompt", "default", "undefined", "visible"]);
+    [state, Notification.permission, typeof showOpenFilePicker, navigator.webdriver, document.visibilityState])`;
+  expect(await apps.run("/a", state)).toEqual(["prompt", "default", "undefined", false, "visible"]);
 
   await apps.run("/a", "heard = []; void (onkeydown = (event) => heard.push([event.key, event.defaultPrevented]))");
   await clickIn(page, apps, "/a");

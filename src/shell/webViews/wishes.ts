@@ -75,6 +75,10 @@ const SCRIPT = `{
   // They would open the browser's own dialogs, which it refuses. Without them pages use file fields and downloads.
   for (const name of ["showOpenFilePicker", "showSaveFilePicker", "showDirectoryPicker"]) delete globalThis[name];
 
+  // The browser takes the client for a robot, because that drives it. Many sites turn robots away.
+  const driven = globalThis.Navigator && Object.getOwnPropertyDescriptor(Navigator.prototype, "webdriver");
+  if (driven) Object.defineProperty(Navigator.prototype, "webdriver", { ...driven, get: () => false });
+
   const places = globalThis.Geolocation?.prototype;
   const watches = new Map();
   replace(places, "getCurrentPosition", (own) => function (...args) {
