@@ -4,6 +4,7 @@ import { tell, type View, viewOfSession, views } from "./views.ts";
 
 /** How long the person waits for a page after a click before they are asked what to do. */
 const ASKS_AFTER_MS = 10_000;
+const HEARD_WITHIN_MS = 500;
 /** How long a page that is no longer seen may go on without an answer. */
 const CLOSED_WITHIN_MS = 5000;
 const ANSWERS_WITHIN_MS = 1000;
@@ -38,6 +39,7 @@ export function followHanging(devtools: DevTools) {
     async check(view: View): Promise<void> {
       if (checked.has(view)) return;
       checked.add(view);
+      await sleep(HEARD_WITHIN_MS); // what the page does after the click may be what takes so long
       const isAnswered = await answers(view, ASKS_AFTER_MS);
       checked.delete(view);
       if (!isAnswered && !isAnybodyWaiting()) tell(view, "hangs");
