@@ -547,6 +547,12 @@ test.each<[string, (id: ConversationId) => Promise<{ code: number }>]>([
   expect(await seenBy(chen)).toHaveLength(11);
 });
 
+test("the names with which people sign in are told to their colleagues alone", async () => {
+  const outsider = "20000055" as UserId;
+  const { data } = await lin.ask("conversation/getConversationMembersAccount", { userIds: [LIN, outsider, CHEN] });
+  expect(data.userStr).toBe("linxiaoyu;chenzhiyuan");
+});
+
 test("no robot manages a group", async () => {
   const file = openOrganisation(organisation.file);
   const kind = (type: number) => file.commit((change) => change.run`UPDATE people SET type = ${type} WHERE id = ${HE}`);
