@@ -259,10 +259,10 @@ function dropDeleted({ organisation, me }: Context, conversationId: Conversation
       WHERE room = ${room} AND is_member AND status = 'left'`;
     if (gone.length === 0 || !isGroup(room)) return;
     const leaving = gone.map(({ person }) => person);
-    const isOwned = change.row`
-      SELECT 1 FROM rooms JOIN seats ON room = rooms.id AND person = owner WHERE rooms.id = ${room} AND is_member
-        AND person NOT IN (SELECT value FROM json_each(${JSON.stringify(leaving)}))`;
-    if (!isOwned) passOn(change, room, leaving);
+    const losesOwner = change.row`
+      SELECT 1 FROM rooms JOIN seats ON room = rooms.id AND person = owner WHERE rooms.id = ${room}
+        AND (NOT is_member OR person IN (SELECT value FROM json_each(${JSON.stringify(leaving)})))`;
+    if (losesOwner) passOn(change, room, leaving);
     unseatPeople(change, room, leaving);
     tellRoom(change, room);
   });
