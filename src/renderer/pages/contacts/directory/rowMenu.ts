@@ -42,7 +42,7 @@ async function personMenu({ userId, name, isUserDeleted }: UserInRow, removed: (
     ask({ message: t("管理员已将{a}从单位中删除", { a: name }), buttons: [t("确定")] });
     return [];
   }
-  const { gender, isExternal } = person;
+  const { gender, isExternal, isAccepted } = person;
   const { isFavourite, isImportant } = await marksOf(person);
   const opt = isImportant ? "delete" : "add";
   const remind = gender === WOMAN ? t("她的消息特别提醒") : t("他的消息特别提醒");
@@ -56,7 +56,9 @@ async function personMenu({ userId, name, isUserDeleted }: UserInRow, removed: (
       click: () => explain(changeImportance(person, opt)),
     },
   ];
-  return isExternal ? [...items, { label: t("删除外部联系人"), click: () => remove(person, removed) }] : items;
+  return isExternal && isAccepted
+    ? [...items, { label: t("删除外部联系人"), click: () => remove(person, removed) }]
+    : items;
 }
 
 async function changeImportance({ userId }: UserRecord, opt: "add" | "delete"): Promise<boolean> {
