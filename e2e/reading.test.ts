@@ -331,6 +331,18 @@ test("thousands of messages are followed at the end, and those that were never d
   await comesIntoSight(messages(page).filter({ hasText: "以下为新消息" }).getByText("未读 1", { exact: true }));
 });
 
+test("what comes is followed also when the row that has the focus leaves the part that is drawn", async () => {
+  const { page, say } = await startWriterAndReader();
+  await openChat(page, TOGETHER);
+  await messages(page).getByRole("button", { name: "Agenda" }).last().focus();
+  await say("之后", 30);
+  for (let time = 1; time <= 15; time++) {
+    await say(Array(12).fill("长").join("\n"));
+    await staysAtEnd(page);
+  }
+  expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true);
+});
+
 test("near the end nobody misses what comes: it is listed, counted until it is seen, and in sight after another chat", async () => {
   const { page, say, recall } = await startWriterAndReader();
   await openChat(page, TOGETHER);

@@ -105,7 +105,7 @@ const askingForm = ({ applyReason, btnText }: CaboraApplyInfo["applyInitInfo"]) 
 function writingPart(organisation: Visit["organisation"], person: Visitor["person"], document: OpenDocument): Markup {
   const { applyInitInfo: first, applyTipInfo: second } = documentApplyInfo(organisation, person, document);
   if (!first.title) return html`<p id="notice" role="status">${second.applyTips}</p>`;
-  return html`<details><summary>${first.title}</summary>${askingForm(first)}</details>`;
+  return html`<details><summary>${first.btnText}</summary>${askingForm(first)}</details>`;
 }
 
 /** Browsers ignore a line break directly after the opening tag, so one is added. */
