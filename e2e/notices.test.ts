@@ -142,7 +142,7 @@ test("a click on the notice of an application leads to its page", async () => {
   const notify = `new Notification("Task").onclick = () => window.focus()`;
   expect(await apps.run("/a", `Notification.requestPermission((is) => { ${notify} })`)).toBe("granted");
   await eventually(() => expect(notices.standing().map(([title]) => title)).toEqual(["Task"]));
-  await page.getByRole("navigation").getByRole("button", { name: "消息" }).click();
+  await page.getByRole("navigation").getByRole("button", { name: "消息", exact: true }).click();
   await minimise(page);
   notices.click("Task");
   await expect.poll(() => apps.run("/a", "document.visibilityState")).toBe("visible");
