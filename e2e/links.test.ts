@@ -1,6 +1,10 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { writeUnchecked } from "../src/engine/testing/malformed.ts";
+import { organisationIn } from "./app.ts";
+import { CHEN } from "./chatting.ts";
 import { webPages } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -38,6 +42,19 @@ test("each link of a message opens once, in the desktop or inside, or the person
   await sleep(LONGER_THAN_A_DOUBLE_CLICK_MS);
   await link("cabora://doc/1").click();
   await page.getByText("无法打开此链接").waitFor();
+
+  // The line of an event leads to a page of the organisation, which needs its sign-in.
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  const event = {
+    contentType: 1011,
+    controlType: 1,
+    controlContent: "已开启水印。",
+    linkText: "https://help.example/",
+  };
+  writeUnchecked(organisation, { conversationId, sender: CHEN, stored: JSON.stringify(event) });
+  organisation.close();
+  await page.getByRole("log").getByRole("button", { name: "了解更多" }).click();
+  await eventually(async () => expect(await webPages(app)).toContain("https://help.example/"));
   expect(opened()).toEqual(Object.values(links));
 });
 
