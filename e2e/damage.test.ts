@@ -17,7 +17,7 @@ const GARBAGE = Buffer.alloc(PAGE, "no store");
 const damages = {
   "is emptied": (file: string) => writeFileSync(file, ""),
   "is garbage": (file: string) => writeFileSync(file, GARBAGE),
-  "breaks off": (file: string) => truncateSync(file, statSync(file).size / 2),
+  "breaks off": (file: string) => truncateSync(file, statSync(file).size / 4),
   "has a bad page": (file: string) => {
     const store = new DatabaseSync(file);
     const { number } = store.prepare("SELECT rootpage AS number FROM sqlite_schema WHERE name = 'local_files'").get()!;
