@@ -158,7 +158,7 @@ test("a chosen picture keeps its shape, however small its file; one that cannot 
   await page.keyboard.press("Enter");
   await page.getByText("图片无法读取，请重新选择，或作为文件发送").waitFor();
   await bubbles(page).last().locator("img").waitFor();
-  expect(await textIn(page)).toBe("[图片]");
+  await eventually(async () => expect(await textIn(page)).toBe("[图片]"));
 });
 
 test("a quotation calls its speaker; a message is written anew with its faces", async () => {
