@@ -81,7 +81,7 @@ test("a silent engine does not hold the menu back; a recall that comes too late 
   await messageWith(page, "改到四点").click({ button: "right" });
   await choose(app, "撤回");
   await acceptAdvice(page);
-  await page.getByRole("status").getByText("操作失败,请重试!").waitFor();
+  await page.getByRole("status").getByText("操作失败，请重试！").waitFor();
   expect(await messageWith(page, "改到四点").count()).toBe(1);
 
   await ask(page, "debug/disturb", { command: "message/isMessageCanRevoke", silent: true, times: 1 });

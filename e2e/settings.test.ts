@@ -27,7 +27,7 @@ test("what is chosen is there after a kill, and opening the window changes nothi
   const asked = await callsOf(page, "profile/OperationGeneralSetting");
   expect(new Set(asked.map((args) => Reflect.get(args as object, "operation")))).toEqual(new Set(["get"]));
 
-  await box(settings, "关闭主面板时,退出程序").check();
+  await box(settings, "关闭主面板时，退出程序").check();
   await choice(settings, "消息气泡左对齐").check();
   await goTo(settings, "消息通知");
   await box(settings, "新消息声音通知").uncheck();
@@ -47,7 +47,7 @@ test("what is chosen is there after a kill, and opening the window changes nothi
   await conversationsShow(again.mainPage());
   const reopened = await openSettings(again.mainPage());
   await goTo(reopened, "通用");
-  await eventually(async () => expect(await box(reopened, "关闭主面板时,退出程序").isChecked()).toBe(true));
+  await eventually(async () => expect(await box(reopened, "关闭主面板时，退出程序").isChecked()).toBe(true));
   expect(await choice(reopened, "消息气泡左对齐").isChecked()).toBe(true);
   await goTo(reopened, "消息通知");
   await eventually(async () => expect(await box(reopened, "通知显示消息详情").isChecked()).toBe(true));
@@ -62,7 +62,7 @@ test("what the engine refuses is shown as it is stored", async () => {
   for (const command of ["profile/OperationGeneralSetting", "profile/OperationMessageSetting"]) {
     await settings.getByRole("tab").first().click();
     const [tab, name] = command.includes("General")
-      ? ["通用", "关闭主面板时,退出程序"]
+      ? ["通用", "关闭主面板时，退出程序"]
       : ["消息通知", "新消息声音通知"];
     await goTo(settings, tab);
     const before = await box(settings, name).isChecked();

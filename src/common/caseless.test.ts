@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { caseless } from "./caseless.ts";
+import { caseless, halfWidth } from "./caseless.ts";
 
 test.each([
   "Özlem Ångström",
@@ -9,7 +9,14 @@ test.each([
   "ＡＩ小组",
   "Weißstraße",
   "会议 Kernel 5.10",
+  "（３０５会议室），ｌｉｎ",
 ])("%s is the same name in small letters and in capitals, however its accents are written", (name) => {
-  const forms = [name.toLowerCase(), name.toUpperCase(), name.toLocaleUpperCase("tr"), name.normalize("NFD")];
+  const forms = [
+    halfWidth(name),
+    name.toLowerCase(),
+    name.toUpperCase(),
+    name.toLocaleUpperCase("tr"),
+    name.normalize("NFD"),
+  ];
   expect(forms.map(caseless)).toEqual(forms.map(() => caseless(name)));
 });

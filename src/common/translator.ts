@@ -11,12 +11,12 @@ const reader = new AsyncLocalStorage<Locale>();
 let own: Locale = "zh_CN";
 
 function t(key: string, values: Values = {}): string {
-  return fill(lookUp(tables[i18n.locale], key), (name) =>
-    Object.hasOwn(values, name) && values[name] ? String(values[name]) : undefined,
-  );
+  const text = lookUp(tables[i18n.locale], key);
+  const form = /[|｜]/.test(key) ? text : text.split(" | ")[0]!;
+  return fill(form, (name) => (Object.hasOwn(values, name) && values[name] ? String(values[name]) : undefined));
 }
 
-/** The host's translator. Pages have their own over the same tables: it chooses plural forms, this one does not. */
+/** The host's translator. Pages have their own over the same tables: it chooses plural forms, this one takes the first. */
 export const i18n = {
   /** The client's own language, and inside `inLanguage` that of whoever is answered. */
   get locale() {

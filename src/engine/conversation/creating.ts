@@ -117,7 +117,7 @@ export function foundGroup(
   const { me, session } = context;
   if (name.length > LONGEST_GROUP_NAME) throw new Refusal(FAILED, i18n.t("群名称过长"));
   const outside = outsideOf(change, me, others);
-  refuseTooLarge(change, outside, others.length + 1, i18n.t("超过人数限制,无法创建群聊"));
+  refuseTooLarge(change, outside, others.length + 1, i18n.t("超过人数限制，无法创建群聊"));
   refuseUnlessConnected(context, outside);
   const conversationId = newGroupId(outside !== "none");
   const room = roomOf(conversationId, me);

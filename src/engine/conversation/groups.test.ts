@@ -474,7 +474,7 @@ test("a group takes as many people as the organisation allows", async () => {
   const add = (conversationId: ConversationId) =>
     owner.ask("conversation/addConversationMembers", { conversationId, userIds: [last!] });
 
-  expect(await create([...colleagues, last!])).toMatchObject({ code: 1, message: "超过人数限制,无法创建群聊" });
+  expect(await create([...colleagues, last!])).toMatchObject({ code: 1, message: "超过人数限制，无法创建群聊" });
   const { conversationId } = (await create(colleagues)).data;
   expect(await add(conversationId)).toMatchObject({ code: 1, message: "人数达上限，无法邀请成员加入" });
   file.commit((change) => change.run`UPDATE switches SET value = 'true' WHERE key = 'qz256_5000_crowd_chat'`);

@@ -28,7 +28,8 @@ export const chatPermissions: Handlers<
         applyContent: description,
         applyState: 0,
       } as const;
-      post(change, { room, sender: me, content, session: session.fingerprint });
+      const wording = { applyTitle: { text: "{name}申请与你聊天", person: me } };
+      post(change, { room, sender: me, content, wording, session: session.fingerprint });
       tellRoom(change, room);
     }),
 
@@ -45,7 +46,7 @@ export const chatPermissions: Handlers<
       change.announce("permissionApproved", { id: messageId, userIds: [me, applicant] });
       if (!isNew) return;
       const chat = provideSingleChat(change, me, applicant);
-      // Pages search for this exact text and turn a part of it into a link.
+      // These texts are translated when they are read, and pages turn a part of them into a link.
       const say = (content: Parameters<typeof post>[1]["content"], reader: UserId) =>
         post(change, { room: chat, sender: me, reader, content, session: session.fingerprint });
       say(

@@ -2,6 +2,7 @@ import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent, MessageFields, MessageRecord } from "../../bridge/message.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { UserType } from "../../common/codes/user.ts";
+import { i18n } from "../../common/translator.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
 import { readable } from "./checking.ts";
@@ -78,6 +79,12 @@ export function messagesById(organisation: Reader, viewer: UserId, ids: readonly
   });
 }
 
+/** Kinds whose text is the same for everybody. It is stored in simplified Chinese. */
+const KEPT_AS_KEYS: readonly ContentType[] = [
+  ContentType.kAgreeChatPermissionsApplyNotify,
+  ContentType.kApprovedChatPermissionsApplyNotify,
+];
+
 function recordOf(
   organisation: Reader,
   message: StoredMessage,
@@ -88,6 +95,9 @@ function recordOf(
   const stored = readable(message.content);
   const { netStatus = 0, isContainSensitiveWords = false, sentence, wording = {}, failure, ...content } = stored;
   reword(organisation, content, wording);
+  if ("controlContent" in content && KEPT_AS_KEYS.includes(content.contentType)) {
+    Object.assign(content, { controlContent: i18n.t(content.controlContent) });
+  }
   if (sentence) {
     const line = lineFor(organisation, sentence, isOwn);
     if ("controlContent" in content) Object.assign(content, { controlContent: line });

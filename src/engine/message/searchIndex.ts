@@ -1,6 +1,6 @@
 import { setTimeout as rest } from "node:timers/promises";
 import type { UserId } from "../../bridge/ids.ts";
-import { caseless } from "../../common/caseless.ts";
+import { caseless, halfWidth } from "../../common/caseless.ts";
 import type { RoomId } from "../conversation/rooms.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import type { Change, Organisation } from "../data/organisation.ts";
@@ -95,7 +95,7 @@ export interface Indexed {
 /** Adds a message to the index, or replaces its entry. */
 export function addToIndex(change: Writer, { number, room, sender, kind, words }: Indexed): void {
   const traits = [room, fromTrait(sender), kindTrait(kind)].join(" ");
-  change.run`INSERT OR REPLACE INTO message_index (rowid, traits, signs) VALUES (${number}, ${traits}, ${signsOf(words)})`;
+  change.run`INSERT OR REPLACE INTO message_index (rowid, traits, signs) VALUES (${number}, ${traits}, ${signsOf(caseless(words))})`;
   change.run`DELETE FROM half_indexed_messages WHERE number = ${number}`;
 }
 
@@ -134,13 +134,20 @@ export interface Wanted {
 /** Only the beginning of a longer text is searched: each character makes the search slower. */
 const LONGEST_PHRASE = 200;
 
+const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`;
+
+/** Earlier versions have indexed wide letters and digits as they were written. */
+function phraseFor(word: string): string {
+  const forms = new Set([caseless(word), halfWidth(word) === word ? caseless(word) : word.toLowerCase()]);
+  return `(${[...forms].map((form) => `signs : ${quoted(signsOf(form))}`).join(" OR ")})`;
+}
+
 /** The query in the syntax of the index. */
 export function questionFor({ words, rooms = [], otherThan = [], senders = [], kinds = [] }: Wanted): string {
-  const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`;
   const oneOf = (traits: readonly string[]) => `traits : (${traits.map(quoted).join(" OR ")})`;
   const conditions = [
     ...[rooms, senders.map(fromTrait), kinds.map(kindTrait)].filter(({ length }) => length > 0).map(oneOf),
-    ...words.map((word) => `signs : ${quoted(signsOf(word.slice(0, LONGEST_PHRASE)))}`),
+    ...words.map((word) => phraseFor(word.slice(0, LONGEST_PHRASE))),
   ].join(" AND ");
   return otherThan.length > 0 ? `(${conditions}) NOT ${oneOf(otherThan)}` : conditions;
 }
@@ -148,7 +155,7 @@ export function questionFor({ words, rooms = [], otherThan = [], senders = [], k
 /** Text as numbers of characters, so that signs such as "%" can be searched like letters. */
 function signsOf(text: string): string {
   let signs = "";
-  for (const sign of caseless(text)) signs += `${sign.codePointAt(0)} `;
+  for (const sign of text) signs += `${sign.codePointAt(0)} `;
   return signs;
 }
 

@@ -1,4 +1,5 @@
 import type { UserId } from "../../bridge/ids.ts";
+import { halfWidth } from "../../common/caseless.ts";
 import { LogoutPushCode } from "../../common/codes/user.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
@@ -60,7 +61,7 @@ export function isLocked({ wrongPasswords }: Pick<Account, "wrongPasswords">): b
 /** The person with this account and password. The error does not tell which of the two is wrong. */
 export async function personWith(organisation: Organisation, name: string, password: string): Promise<UserId> {
   const known = organisation.row<{ userId: UserId }>`
-    SELECT id AS userId FROM people WHERE account = ${name.trim()} AND account <> ''`;
+    SELECT id AS userId FROM people WHERE account = ${halfWidth(name.trim())} AND account <> ''`;
   if (known) {
     await checkPassword(organisation, known.userId, password);
     return known.userId;

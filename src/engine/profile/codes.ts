@@ -1,4 +1,5 @@
 import { randomInt } from "node:crypto";
+import { halfWidth } from "../../common/caseless.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
@@ -67,5 +68,5 @@ export function phoneTarget(callingCode: string, mobile: string): string {
 }
 
 export function digitsOf(text: string): string {
-  return String(text).replace(/\D/g, "");
+  return halfWidth(String(text)).replace(/\D/g, "");
 }

@@ -51,12 +51,16 @@ export const deviceApplications: Handlers<Pick<CheckCommands, DeviceCommand>> = 
         vid: userId,
         id,
       } as const;
+      const wording = {
+        content: { text: "{name}申请登录新设备", person: userId },
+        title: { text: "申请登录新设备" },
+      };
       const administrators = administratorsFor(change, userId);
       if (administrators.length === 0) throw new Refusal(FAILED, i18n.t("单位没有管理员，请联系信息部门"));
       for (const administrator of administrators) {
         seatAtOwnRooms(change, administrator);
         const room = roomOf(ADMINISTRATION, administrator);
-        post(change, { room, sender: userId, content, session: session.fingerprint });
+        post(change, { room, sender: userId, content, wording, session: session.fingerprint });
         tellRoom(change, room);
       }
     });

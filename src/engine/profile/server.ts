@@ -1,5 +1,6 @@
 import type { ServerCommands } from "../../bridge/commands/profileSignIn.ts";
 import type { LoginTypeRecord, ServerAddress, SignInMethod } from "../../bridge/signIn.ts";
+import { halfWidth } from "../../common/caseless.ts";
 import { i18n } from "../../common/translator.ts";
 import { Beside, FAILED, Refusal, UNREACHABLE } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
@@ -37,7 +38,7 @@ export const server: Handlers<ServerCommands> = {
       if (!isThere) throw new Refusal(UNREACHABLE);
       if (!isOnlyCheck) keepServer(context, { agencyName, isConfigured: true, inner, outer });
     } else {
-      if (domain.trim().toLowerCase() !== agencyName) throw unknownDomain();
+      if (halfWidth(domain).trim().toLowerCase() !== agencyName) throw unknownDomain();
       if (!isOnlyCheck) keepServer(context, { agencyName, isConfigured: true });
     }
     const home = organisation.row<{ corp_name: string; corp_full_name: string }>`

@@ -62,8 +62,8 @@ async function recallAdvice(message: PageMessage): Promise<string> {
 }
 
 export async function deleteMsg(message: PageMessage): Promise<void> {
-  const isWanted = await agrees({ message: t("是否删除该消息?"), buttons: [t("取消"), t("删除")] });
-  if (isWanted && !(await useMessage().deleteMessages([message]))) toast(t("操作失败,请重试!"));
+  const isWanted = await agrees({ message: tc("是否删除该消息?", 1), buttons: [t("取消"), t("删除")] });
+  if (isWanted && !(await useMessage().deleteMessages([message]))) toast(t("操作失败，请重试！"));
 }
 
 export async function favoriteMsg(message: PageMessage, source: MessageSource = MessageSource.main): Promise<void> {
@@ -83,7 +83,7 @@ export async function favoriteMsg(message: PageMessage, source: MessageSource = 
 export async function unFavoriteMsg({ collectionId }: Partial<FavoriteMessage>): Promise<void> {
   if (!collectionId) return;
   const answer = await useMessage().removeFavoriteMessage(collectionId);
-  if (answer.code !== 0) toast(reasonOf(answer, t("操作失败,请重试!")));
+  if (answer.code !== 0) toast(reasonOf(answer, t("操作失败，请重试！")));
 }
 
 /** Copies ids of the message, for finding it in logs and stores. */

@@ -56,7 +56,7 @@ async function operate(
   // Without a result the person has been told why. An expired authorisation is being renewed.
   if (!result || result.code === externalContactTool.ErrorCode.authExpired) return false;
   const { message } = (result.data ?? {}) as { message?: string };
-  if (result.code !== SERVER_ERROR.KAddNeedVerifyRealName) toast(message || t("操作失败,请重试!"));
+  if (result.code !== SERVER_ERROR.KAddNeedVerifyRealName) toast(message || t("操作失败，请重试！"));
   else if (await agrees({ title: t("添加前需实名认证"), message })) windowManager.showVerifyRealNameWin();
   return false;
 }

@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from "node:crypto";
+import { halfWidth } from "../../../common/caseless.ts";
 import type { Version } from "../../data/database.ts";
 import type { Organisation } from "../../data/organisation.ts";
 import { NOBODYS, refuseGuesser, wrongPassword } from "../../profile/accounts.ts";
@@ -52,7 +53,7 @@ interface ProviderAccount {
 
 /** Checks name and password. Returns a code that the organisation can exchange for the account once. */
 export async function codeFor(organisation: Organisation, typedName: string, password: string): Promise<string> {
-  const name = typedName.trim();
+  const name = halfWidth(typedName.trim());
   // Counted as wrong until it is checked, as in the organisation.
   const known = organisation.commit((change) => {
     const account = change.row<ProviderAccount>`

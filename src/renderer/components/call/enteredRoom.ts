@@ -18,7 +18,7 @@ export async function joinCall({ roomId, isVideo }: RunningCall, beside: object 
   const roomType = isVideo ? VoipRoomType.kMultiVideoType : VoipRoomType.kMultiVoiceType;
   const isIn =
     code === 0 && (await showRoom(roomId, () => windowManager.showVoipWin({ roomId, roomType, isMulti: true })));
-  if (!isIn) toast(t("加入失败, 请重试"));
+  if (!isIn) toast(t("加入失败，请重试"));
   return isIn;
 }
 

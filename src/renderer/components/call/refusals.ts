@@ -15,7 +15,7 @@ export function whyNotRung(code: number): string {
     case VoipErrorType.kSendMessageYouNotOtherFriend:
       return t("你还不是对方的联系人，无法呼叫");
     case VoipErrorType.kSendMessageYouCloseExt:
-      return t("无外部联系人权限，无法呼叫, 如需权限请联系管理员");
+      return t("无外部联系人权限，无法呼叫，如需权限请联系管理员");
     case VoipErrorType.kSendMessageOtherCloseExt:
       return t("对方无外部联系人权限，发起通话失败");
     default:

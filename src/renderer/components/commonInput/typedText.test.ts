@@ -6,6 +6,7 @@ import { removeMatches } from "./typedText.ts";
 test.each([
   ["letters in a port", "80a|80", portReg, "80|80"],
   ["an address pasted with its blanks", " 10.0.0.1 |", ipReg, "10.0.0.1|"],
+  ["wide digits and letters", "８０a|８０", portReg, "80|80"],
   ["nothing to remove", "80|80", portReg, "80|80"],
 ])("%s", (_, typed, pattern, left) => {
   const field = {

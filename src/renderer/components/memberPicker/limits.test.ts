@@ -66,11 +66,11 @@ test.each<[name: string, joining: object[], now: Situation, objection: string | 
 
 test.each<[count: number, options: MemberPickerOptions, text: string | undefined]>([
   [5000, {}, undefined],
-  [5001, {}, "超过人数限制,无法创建群聊"],
+  [5001, {}, "超过人数限制，无法创建群聊"],
   [301, { maxSelectCount: 300, maxSelectCountTips: "最多300人" }, "最多300人"],
   [301, { ...adding, maxSelectCount: 300 }, "添加失败，人数不能超过300"],
   [2000, making, undefined],
-  [2001, making, "超过人数限制,无法创建群聊"],
+  [2001, making, "超过人数限制，无法创建群聊"],
   [2001, { ...making, notforconversation: true }, undefined],
 ])("%i people with %o", (count, options, text) => {
   expect(overLimit(count, situation(options))).toBe(text);

@@ -4,6 +4,7 @@ import type { GroupEvent, MessageAbstract, PageMessage, RichTextItem } from "../
 import { PVMergeSingleRecordType, VoipRoomType } from "../../../common/codes/call.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { removeHTML } from "../markup.ts";
+import { withShownFaces } from "../message/emotionData.ts";
 import { replaceEmoji } from "../message/emotions.ts";
 import { getIsControlMsg, shouldRenderWithUserCorpMessage } from "../message/events.ts";
 import * as is from "../message/kinds.ts";
@@ -130,7 +131,7 @@ async function describeText(message: PageMessage, viewer: Viewer): Promise<strin
 }
 
 function describeItem(item: RichTextItem, viewer: Viewer): string {
-  if (!("atUserId" in item)) return replaceEmoji(plainText(item), () => t("[表情]"));
+  if (!("atUserId" in item)) return withShownFaces(replaceEmoji(plainText(item), () => t("[表情]")));
   return item.atUserId === viewer.user.userId ? `@${fomateName(viewer.user, viewer)} ` : plainText(item);
 }
 

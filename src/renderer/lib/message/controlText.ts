@@ -1,6 +1,6 @@
 import { escapeHTML, escapeXSSHTML } from "../markup.ts";
 import { t } from "../translator.ts";
-import { isNeedAddFriendsMsg } from "./events.ts";
+import { aroundFavourites, isNeedAddFriendsMsg } from "./events.ts";
 import {
   isChatPermissionApproved,
   isChatPermissionPassed,
@@ -17,8 +17,10 @@ const span = (name: string, markup: string) => `<span class="${name}">${markup}<
 export function getControlContent(message: SomeMessage, isHistory = false): string {
   const { controlContent = "", linkText = "", confirmTips, word = "" } = message ?? {};
   if (isChatPermissionPassed(message) || isChatPermissionApproved(message)) {
-    const advice = span(HIGHLIGHT, escapeHTML(t("收藏联系人")));
-    return isHistory ? escapeHTML(controlContent).replace("收藏联系人", () => advice) : "";
+    if (!isHistory) return "";
+    const parts = aroundFavourites(controlContent);
+    if (!parts) return escapeHTML(controlContent);
+    return escapeHTML(parts.before) + span(HIGHLIGHT, escapeHTML(parts.label)) + escapeHTML(parts.after);
   }
   if (isCommunicationControlMsg(message)) return escapeXSSHTML(word);
   if (isNeedAddFriendsMsg(message)) {

@@ -1,3 +1,5 @@
+import { i18n } from "../translator.ts";
+
 /** Messages hold these names, so all clients must use exactly the same. */
 const FACES = `
 微笑 撇嘴 色 发呆 得意 流泪 害羞 闭嘴 睡 大哭 尴尬 发怒 调皮 呲牙 惊讶
@@ -9,10 +11,23 @@ const FACES = `
 蛋糕 玫瑰 凋谢 菜刀 炸弹 便便 月亮 太阳 庆祝 礼物 红包 發 福 烟花 爆竹
 猪头 跳跳 发抖 转圈`;
 
+/** For readers who may not know these names: the emoji that comes nearest, in the same order. */
+const FACE_SIGNS = `
+🙂 😕 😍 😶 😎 😢 😊 🤐 😴 😭 😅 😡 😜 😁 😲
+🙁 😳 😫 🤮 🤭 😃 🙄 😤 😪 😱 😄 😌 🤬 ❓ 🤫
+😵 😩 💀 🔨 👋 😓 👃 👏 😏 😤 😒 🥺 😥 😈 😘
+🥺 😀 😷 😊 😂 😨 😞 😑 😆 🤦 😼 🤓 😟 ✌ 🍉
+💪 💦 🙀 🤔 😎 🐶 👌 🤕 🤩 🙄 🤙 👀 😔 😖 💥
+👄 ❤ 💔 🤗 👍 👎 🤝 ✌ 🙏 👉 👊 👌 🙏 🍺 ☕
+🎂 🌹 🥀 🔪 💣 💩 🌙 ☀ 🎉 🎁 🧧 💰 🧧 🎆 🧨
+🐷 💃 🥶 🌀`;
+
 /** Not offered any more, but old clients send them. */
 const FORMER_FACES = `
 13 呲牙 16 酷 24 饥饿 27 流汗 30 奋斗 35 折磨 42 爱情 54 闪电 56 刀 57 足球 61 饭 85 飞吻 86 怄火 89 西瓜
 100 糗大了 102 左哼哼 104 哈欠 110 吓 114 篮球 115 乒乓 117 瓢虫 121 差劲 122 爱你 123 NO 141 茶 143 蜡烛`;
+
+const FORMER_FACE_SIGNS = "😁 😎 😋 😓 💪 😣 💕 ⚡ 🔪 ⚽ 🍚 😘 😠 🍉 😳 😤 🥱 😨 🏀 🏓 🐞 👎 🤟 ☝ 🍵 🕯";
 
 const EMOJI = `
 😄 😃 😀 😁 😉 😍 😘 😚 😳 😌 😁 😜 😝 😒 😏
@@ -37,6 +52,17 @@ function faceTable(ending: string): EmotionTable {
   for (const [, stem, name] of FORMER_FACES.matchAll(/(\d+) (\S+)/g)) add(`${stem}_old`, name);
   return table;
 }
+
+const formerNames = [...FORMER_FACES.matchAll(/\d+ (\S+)/g)].map(([, name = ""]) => name);
+const signs = [...wordsOf(FORMER_FACE_SIGNS), ...wordsOf(FACE_SIGNS)];
+const signOfFace = new Map([...formerNames, ...wordsOf(FACES)].map((name, at) => [name, signs[at]!]));
+
+/** What a face is called in lists, notices and hints. Its name in messages is always Chinese. */
+export const shownFace = (name: string): string => (i18n.locale === "zh_CN" ? name : (signOfFace.get(name) ?? name));
+
+/** Replaces the names of faces, which stand in square brackets, by what this reader understands. */
+export const withShownFaces = (text: string): string =>
+  i18n.locale === "zh_CN" ? text : text.replace(/\[([^[\]]+)\]/g, (face, name) => signOfFace.get(name) ?? face);
 
 export const pindo_emotion_HD = faceTable("@2x.png");
 export const pindo_emotion_SD = faceTable(".png");

@@ -1,4 +1,5 @@
 import { ContentType } from "../../../common/codes/message.ts";
+import { t } from "../translator.ts";
 import { kinds, type MessageRule, type SomeMessage } from "./kinds.ts";
 
 /** Events, which are shown as a line in the middle of the chat, without a bubble. */
@@ -75,4 +76,16 @@ export function peopleWrittenIn(message: SomeMessage): string[] {
   if (!controlContent) return richMessage.flatMap((item) => ("atUserId" in item ? item.atUserId : []));
   const concerned = inviteeCorps.flatMap((entry) => ("users" in entry ? entry.users : entry));
   return [...(sender ? [sender] : []), ...concerned.map(({ userId }) => userId)];
+}
+
+const FAVOURITES = "收藏联系人";
+
+/** The parts of a sentence that leads to the favourites: these words are a link. */
+export function aroundFavourites(sentence = ""): { before: string; label: string; after: string } | undefined {
+  const label = t(FAVOURITES);
+  // A text that has no translation is in simplified Chinese.
+  const written = sentence.includes(label) ? label : FAVOURITES;
+  const at = sentence.indexOf(written);
+  if (at < 0) return undefined;
+  return { before: sentence.slice(0, at), label, after: sentence.slice(at + written.length) };
 }

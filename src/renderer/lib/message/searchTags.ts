@@ -1,5 +1,5 @@
 import type { PageMessage, SearchTags } from "../../../bridge/pageMessage.ts";
-import { caseless } from "../../../common/caseless.ts";
+import { caseless, halfWidth } from "../../../common/caseless.ts";
 import { escapeHTML, parse, parseHarmless } from "../markup.ts";
 
 interface Colours {
@@ -17,8 +17,9 @@ const ALIKE: [found: string, pattern: string][] = [
 
 /** A pattern for splitting a text, so that every second part is one of the words. Nothing without words. */
 export function hitsOf(words: readonly string[] = []): RegExp | undefined {
-  const patterns = words.filter(Boolean).map((word) => {
-    const exact = caseless(word).replace(SYNTAX, "\\$&");
+  const forms = words.filter(Boolean).flatMap((word) => (halfWidth(word) === word ? word : [word, halfWidth(word)]));
+  const patterns = forms.map((word) => {
+    const exact = (halfWidth(word) === word ? caseless(word) : word).replace(SYNTAX, "\\$&");
     return ALIKE.reduce((pattern, [found, alike]) => pattern.replaceAll(found, alike), exact);
   });
   return patterns.length > 0 ? new RegExp(`(${patterns.join("|")})`, "gi") : undefined;

@@ -211,7 +211,7 @@ const addContactStep: Step = async (run) => {
 
 function refuseCall({ isUpdatedCloudServer }: CloudState): CheckResult {
   const result = isUpdatedCloudServer
-    ? refusal(CODE.noSupportCloudByClosed, t("管理员已关闭音视频通话功能，无法发起通话,如有疑问请联系管理员"))
+    ? refusal(CODE.noSupportCloudByClosed, t("管理员已关闭音视频通话功能，无法发起通话，如有疑问请联系管理员"))
     : refusal(CODE.noSupportCloudByServer, t("后台版本过低，请更新后使用音视频通话"));
   showPermissionDialog({ message: result.message, buttons: [t("确定")] });
   return result;

@@ -79,7 +79,7 @@ const externalMessages: Partial<Record<Action, string>> = {
   [ACTION.voip]: "无外部联系人权限，无法发起通话，如需权限请联系管理员。",
   [ACTION.addContact]: "无外部沟通权限，无法添加到通讯录，可向管理员申请。",
   [ACTION.acceptContact]: "无外部沟通权限，无法添加到通讯录，可向管理员申请。",
-  [ACTION.createExternalGroup]: "无外部联系人权限, 无法发起外部联系人群聊，如需权限请联系管理员。",
+  [ACTION.createExternalGroup]: "无外部联系人权限，无法发起外部联系人群聊，如需权限请联系管理员。",
 };
 
 const authTypes: Partial<Record<Action, AuthType>> = {

@@ -94,7 +94,7 @@ test.each<[string, CheckParams, Record<string, object>, number, string[]]>([
     voip,
     noCloud,
     3,
-    ["管理员已关闭音视频通话功能，无法发起通话,如有疑问请联系管理员"],
+    ["管理员已关闭音视频通话功能，无法发起通话，如有疑问请联系管理员"],
   ],
   [
     "a call by an old server",

@@ -1,5 +1,6 @@
 import type { MatchedMember } from "../../../bridge/commands/conversation.ts";
 import type { ConversationInRow } from "../../../bridge/conversation.ts";
+import { halfWidth } from "../../../common/caseless.ts";
 import { isFileAssistConv, isOutterConv } from "../conversation/rules.ts";
 import { t, tc } from "../translator.ts";
 import type { FoundEverywhere } from "./everywhere.ts";
@@ -64,7 +65,7 @@ const conversationRow = (conversation: ConversationInRow) =>
 const historyRow = (): ResultRow => ({ idx: "openHistory", type: "action", actionName: t("查看相关聊天记录") });
 
 /** Numbers are often copied in groups of digits. */
-const isPhone = (keyword: string) => /^\d{6,}$/.test(keyword.replaceAll(" ", ""));
+const isPhone = (keyword: string) => /^\d{6,}$/.test(halfWidth(keyword).replaceAll(" ", ""));
 const phoneRow = (keyword: string): ResultRow => ({
   idx: "searchPhone",
   type: "action",

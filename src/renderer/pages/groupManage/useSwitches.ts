@@ -36,7 +36,7 @@ const rules = () =>
     externalForbidModifyGroupName: {
       name: t("禁止改群名"),
       desc: t("禁止改群名"),
-      append: t("启用后，其他群成员不能修改群名称, 群主或群管理员可以修改"),
+      append: t("启用后，其他群成员不能修改群名称，群主或群管理员可以修改"),
       failures: [t("开启禁止改群名失败"), t("关闭禁止改群名失败")],
       field: "isForbidModify",
       turn: (conversationId, isForbid) =>

@@ -26,7 +26,7 @@ export function useUpdate(offer: VersionData, from: WindowParams["updateApplicat
 
   const tip = computed(() => {
     if (status.value === "downloading") return t("正在下载({a}%)...", { a: String(progress.value) });
-    if (status.value === "downloadFinished") return t("{a}更新文件已下载,请安装", names);
+    if (status.value === "downloadFinished") return t("{a}更新文件已下载，请安装", names);
     return failure.value;
   });
 
@@ -50,14 +50,14 @@ export function useUpdate(offer: VersionData, from: WindowParams["updateApplicat
     const downloaded = await downloadPackage(offer, "features/downloadUpdatePackage");
     await setDownloadState(false);
     if (downloaded.isThere) progress.value = 100;
-    else failure.value = downloaded.reason || t("{a}下载失败,请重新下载", names);
+    else failure.value = downloaded.reason || t("{a}下载失败，请重新下载", names);
     status.value = downloaded.isThere ? "downloadFinished" : "downloadFailed";
   }
 
   async function installOrRepeat(): Promise<void> {
     if ((await install(offer.version)) !== "spoilt") return;
     progress.value = 0;
-    failure.value = t("{a}下载失败,请重新下载", names);
+    failure.value = t("{a}下载失败，请重新下载", names);
     status.value = "downloadFailed";
   }
 

@@ -243,7 +243,7 @@ test("a group that cannot be rung again hears why, and is asked once more", asyn
   answers["voip/voipAddMember"] = () => ({ code: 62 });
   core.reinviteAll();
   await vi.advanceTimersByTimeAsync(0);
-  expect(said()).toEqual(["无外部联系人权限，无法呼叫, 如需权限请联系管理员"]);
+  expect(said()).toEqual(["无外部联系人权限，无法呼叫，如需权限请联系管理员"]);
   expect(core.call.showReinviteAll).toBe(true);
   expect(stopVoipSound).toHaveBeenCalledAfter(vi.mocked(playVoipSound));
 });

@@ -3,7 +3,13 @@ import type { UserId } from "../../../../bridge/ids.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { isSingleConversation } from "../../../lib/conversation/rules.ts";
 import { httpReg } from "../../../lib/links/rules.ts";
-import { getAlinkText, isLearnMore, isNeedAddFriendsMsg, isShareHistoryMsg } from "../../../lib/message/events.ts";
+import {
+  aroundFavourites,
+  getAlinkText,
+  isLearnMore,
+  isNeedAddFriendsMsg,
+  isShareHistoryMsg,
+} from "../../../lib/message/events.ts";
 import {
   isChatPermissionApproved,
   isChatPermissionNeedApply,
@@ -29,9 +35,6 @@ export type EventLink = {
   | { to: "chatRequest" | "contactRequest"; person: UserId }
 );
 
-/** In texts of the server these words are the link to the folder in the directory. */
-const FAVOURITES = "收藏联系人";
-
 /** The link in the line of an event, if there is one for the reader. */
 export function eventLink(message: PageMessage, conversation: ConversationRecord, me: UserId): EventLink | undefined {
   if (isShareHistoryMsg(message)) return { label: t("分享历史消息"), to: "sharing" };
@@ -45,8 +48,8 @@ export function eventLink(message: PageMessage, conversation: ConversationRecord
   }
   const { linkText = "", controlContent: before } = message;
   if (isChatPermissionPassed(message) || isChatPermissionApproved(message)) {
-    const [start, end] = before?.split(FAVOURITES) ?? [];
-    return end === undefined ? undefined : { before: start, label: t("收藏联系人"), after: end, to: "favourites" };
+    const parts = aroundFavourites(before);
+    return parts && { ...parts, to: "favourites" };
   }
   const person = otherOf(conversation, me);
   if (isChatPermissionNeedApply(message)) {

@@ -15,7 +15,7 @@ import {
 } from "../../../lib/message/kinds.ts";
 import { getForwardMsgTitle } from "../../../lib/messageAccess/briefs.ts";
 import { reasonOf } from "../../../lib/requestInTime.ts";
-import { t } from "../../../lib/translator.ts";
+import { t, tc } from "../../../lib/translator.ts";
 import { forwardMessages } from "../../../store/forwarding.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
@@ -84,7 +84,7 @@ export function useSelected() {
 
   /** Deletes one message after the other, so that the client stays responsive. Those that remain are ticked again. */
   const remove = once(async (messages) => {
-    if (!(await agrees({ message: t("是否删除该消息?"), buttons: [t("取消"), t("删除")] }))) return;
+    if (!(await agrees({ message: tc("是否删除该消息?", messages.length), buttons: [t("取消"), t("删除")] }))) return;
     const id = store.currentConversationId;
     const failed: PageMessage[] = [];
     for (const message of messages) {

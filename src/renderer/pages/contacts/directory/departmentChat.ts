@@ -27,7 +27,7 @@ export async function talkToDepartment(department: DepartmentRecord): Promise<bo
 async function othersIn(department: DepartmentRecord): Promise<UserInRow[]> {
   const members = await membersOf(department).catch(() => []);
   if (!members) {
-    ask({ type: "warning", message: t("超过人数限制,无法创建群聊"), buttons: [t("确定")] });
+    ask({ type: "warning", message: t("超过人数限制，无法创建群聊"), buttons: [t("确定")] });
     return [];
   }
   const others = members.filter(({ userId }) => userId !== useUser().currUserInfo.userId);

@@ -86,10 +86,9 @@ export function useServer({ type, from }: WindowParams["loginSetting"], close: (
     const answer = await inTime(request("profile/getAgency", args));
     isBusy.value = false;
     if (answer?.code === 0) return answer.data;
-    const hasServerAnswered = "message" in (answer?.data ?? {});
-    if (!answer || answer.code === UNREACHABLE || hasServerAnswered) problem.value = t("服务器连接失败，请重试");
+    if (!answer || answer.code === UNREACHABLE) problem.value = t("服务器连接失败，请重试");
     else if (form.mode === ServerMode.byHand) problem.value = t("请输入正确的服务器地址或端口");
-    else problem.value = t("请输入正确的组织架构域");
+    else problem.value = answer.message || t("请输入正确的组织机构域");
     return undefined;
   }
 

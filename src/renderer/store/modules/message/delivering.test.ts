@@ -142,7 +142,7 @@ const left = { memberList: [{ userId: LIN }, { userId: CHEN, isUserDeleted: true
 
 test.each([
   [() => group, closed, "部门群已关闭"],
-  [() => chat, left, "对方已离职, 无法发送消息"],
+  [() => chat, left, "对方已离职，无法发送消息"],
   [() => chat, { ...left, ...outside }, "无外部联系人权限，无法发送消息，如需权限请联系管理员"],
 ])("where nobody may write, all comes back (%#)", async (id, kvs, line) => {
   await open(id(), kvs);

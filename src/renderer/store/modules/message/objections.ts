@@ -30,7 +30,7 @@ export async function objectionToWriting(conversation?: ConversationRecord): Pro
     return { text: t("无外部联系人权限，无法发送消息，如需权限请联系管理员") };
   }
   const peer = conversation?.memberList?.find(({ userId }) => userId !== useUser().currUserInfo.userId);
-  return peer?.isUserDeleted ? { text: t("对方已离职, 无法发送消息") } : undefined;
+  return peer?.isUserDeleted ? { text: t("对方已离职，无法发送消息") } : undefined;
 }
 
 /** Checks the limits for files, which are lower for other companies. Files of the drive cannot be sent there. */

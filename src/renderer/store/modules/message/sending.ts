@@ -33,7 +33,7 @@ export function sendingActions(messages: Pick<OpenMessages, "inTurn" | "DEL_MESS
     const answer = await requestInTime("message/revokeMessage", { messageId });
     if (answer.code === 0) return true;
     error(`[revokeMessage] ${messageId}: ${answer.code}`);
-    toast(reasonOf(answer, t("操作失败,请重试!")));
+    toast(reasonOf(answer, t("操作失败，请重试！")));
     return false;
   }
 

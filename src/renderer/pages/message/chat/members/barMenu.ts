@@ -37,10 +37,10 @@ async function copyAddresses(members: readonly Member[], { conversationId }: Con
   if (code !== 0) return tell(t("获取邮箱异常，请稍后再试"));
   const addresses = members.flatMap(({ userId }) => data[userId] || []);
   const missing = members.filter(({ userId, userType }) => userType === UserType.kNormal && !data[userId]);
-  if (addresses.length === 0) return tell(t("全员没有邮箱地址, 无法复制"));
+  if (addresses.length === 0) return tell(t("全员没有邮箱地址，无法复制"));
   await copyText(addresses.map((address) => `${address};`).join(""));
   const a = missing.map(({ name }) => name).join();
-  if (a) await tell(t("无法获取以下成员的邮箱地址: {a}。其余成员的邮箱地址已复制到剪切板。", { a }));
+  if (a) await tell(t("无法获取以下成员的邮箱地址：{a}。其余成员的邮箱地址已复制到剪贴板。", { a }));
 }
 
 async function tell(message: string): Promise<void> {
