@@ -67,6 +67,13 @@ async function everythingReadableBy(client: Client): Promise<MessageRecord[]> {
   return (await Promise.all(all)).flat();
 }
 
+test("wide letters and digits, as Chinese input methods write them, find the usual ones and are found by them", async () => {
+  const usual = await say(lin, WITH_CHEN, "Saal 4711");
+  const wide = await say(lin, WITH_CHEN, "Ｓａａｌ ４７１１");
+  for (const word of ["4711", "４７１１", "ｓａａｌ"])
+    expect((await hits(lin, word)).toSorted()).toEqual([usual, wide].toSorted());
+});
+
 const sentence = 'V2 与 100%_ 的 PDF："会议" OR É <img src=x> \u{1f600}会';
 
 test("any part of a text finds what a plain comparison finds", async () => {

@@ -279,6 +279,16 @@ test("whoever wants to be asked first can be written to after saying yes", async
   expect((await say(he, id, "院长好")).code).toBe(0);
   await he.news();
   expect(he.heard("message/approvedPermission").at(-1)!.messages).toMatchObject([{ applyState: 1 }]);
+
+  // Each reads both in their own language, whoever has written them.
+  await yu.ask("profile/setPreferedLanguage", { lang: "en_US" });
+  const { data: asked } = await yu.ask("message/getMessages", { messageIds: [messageId] });
+  expect(asked.messages).toMatchObject([{ applyTitle: expect.stringMatching(/ would like to chat with you$/) }]);
+  const page = { conversationId: id, count: 10, firstMessageId: "0" as MessageId, isNew: false };
+  const { data: agreed } = await yu.ask("message/getConversationMessages", page);
+  expect(JSON.stringify(agreed.messages)).toContain("You have agreed to chat. Save contact");
+  const { data: accepted } = await he.ask("message/getConversationMessages", page);
+  expect(JSON.stringify(accepted.messages)).toContain("对方已同意你的聊天申请，可收藏联系人");
 });
 
 test("a file reaches the others whole, also when its name is meant to lead elsewhere", async () => {

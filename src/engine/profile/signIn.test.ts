@@ -17,6 +17,7 @@ const signIn = (account: string, password = PASSWORD) => client.ask("profile/log
 test.each([
   ["a right password", "chenzhiyuan", PASSWORD, 0],
   ["an account in other letters", " ChenZhiYuan ", PASSWORD, 0],
+  ["an account in wide letters", "ｃｈｅｎｚｈｉｙｕａｎ", PASSWORD, 0],
   ["a wrong password", "chenzhiyuan", "qinghe124", 1],
   ["an unknown account", "nobody", PASSWORD, 1],
   ["a company that does not answer", "code4", PASSWORD, 4],

@@ -122,7 +122,7 @@ test("each reader has the drive and the help in their own language, whichever cl
   const expected = [
     ["zh-CN,zh;q=0.9", "云盘", "重新发送"],
     ["zh-HK,zh;q=0.9", "雲端硬碟", "重新傳送"],
-    ["de-DE,de;q=0.9,en;q=0.8", "Drive", "Send again"],
+    ["de-DE,de;q=0.9,en;q=0.8", "Cabora", "Send again"],
   ] as const;
   const pages = expected.map(async ([language, drive, again]) => {
     const own = await openSignedIn(lin, LIN, "http://drive.server.invalid/", language);
