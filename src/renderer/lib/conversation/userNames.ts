@@ -4,7 +4,7 @@ import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { isMeetingMsg } from "../message/kinds.ts";
 import { getTextLen } from "../message/plainText.ts";
-import { t } from "../translator.ts";
+import { i18n, t } from "../translator.ts";
 import { userPool } from "../userPool.ts";
 import { isExternalConv, isGroupModifyNicknameEnabled } from "./rules.ts";
 
@@ -130,8 +130,14 @@ export function userShowName(
 ): string {
   if (!user) return "";
   const nickname = useNickname && user.nickName;
-  return user.remarkName || nickname || (plain ? justGetName(user, order) : userDisplayName(user, order));
+  return (
+    user.remarkName || nickname || (plain ? justGetName(user, readable(user, order)) : userDisplayName(user, order))
+  );
 }
+
+/** Where there is room for one name only, readers of English get the one that they can read. */
+const readable = (user: Partial<UserRecord>, order: NameOrder): NameOrder =>
+  i18n.locale === "en_US" && !user.isHideEnglishName ? { ...order, isEnglishNameFirst: true } : order;
 
 /** A copy, because the same person has other nicknames in other groups. */
 export function inConversation<User extends Partial<UserRecord>>(user: User, conversation?: ConversationInRow): User {
