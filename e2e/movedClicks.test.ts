@@ -8,6 +8,8 @@ const cases = [
   { when: "its row moves away", change: "addRow", clicked: ["word first"] },
   { when: "its row is taken out and put back elsewhere", change: "lastRow", clicked: ["word first"] },
   { when: "it moves within its row", change: "shift", clicked: ["word first"] },
+  { when: "it is drawn anew within its row", change: "redraw", clicked: ["word first"] },
+  { when: "its row is drawn anew", change: "redrawAll", clicked: [] },
   { when: "its row moves away, disabled", change: "disable", clicked: [] },
   { when: "its row moves away while text is being selected", change: "addRow", by: 40, clicked: [] },
 ] as const;
@@ -36,6 +38,8 @@ test("a click goes once to what was pressed, wherever that is now, and not after
         const first = document.getElementById("first") as HTMLButtonElement;
         if (change === "shift") (first.firstElementChild as HTMLElement).style.marginLeft = "100px";
         else if (change === "lastRow") first.parentElement!.append(first);
+        else if (change === "redraw") first.replaceChildren(first.firstElementChild!.cloneNode(true));
+        else if (change === "redrawAll") first.replaceWith(first.cloneNode(true));
         else first.before(document.createElement("p"), first.nextElementSibling!);
         first.disabled = change === "disable";
       }, change),

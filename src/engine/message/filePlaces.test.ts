@@ -1,7 +1,9 @@
+import { execFileSync } from "node:child_process";
 import { appendFileSync, mkdirSync, readFileSync, renameSync, symlinkSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { ConversationId, MessageId } from "../../bridge/ids.ts";
+import { openInstallation } from "../data/installation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
@@ -52,6 +54,25 @@ test("a place that another file has taken is no longer that of the first one", a
   renameSync(place, join(organisation.folder, "other job.pdf"));
   writeFileSync(place, "six"); // by another program
   expect(await present(chen, second)).toBe("");
+});
+
+test("a downloaded file is known on another disk, and one that an earlier version has noted also after changes", async () => {
+  const id = await send(lin, "c", "Formular.csv", "name;");
+  const place = await fetched(chen, id);
+  const installation = openInstallation(chen.dataDir, "NORMAL");
+  installation.run`UPDATE local_files SET identity = '' WHERE file = ${id}`;
+  installation.close();
+  appendFileSync(place, "filled in");
+  expect(await present(chen, id)).toBe(place);
+  renameSync(place, join(organisation.folder, "filled in.csv"));
+  writeFileSync(place, "name;"); // by another program
+  expect(await present(chen, id)).toBe("");
+
+  const moved = await fetched(chen, id);
+  const copy = join(organisation.folder, "copy.csv");
+  execFileSync("cp", ["--preserve=timestamps", moved, copy]);
+  renameSync(copy, moved);
+  expect(await present(chen, id)).toBe(moved);
 });
 
 test("whoever goes on working with a file that they have sent opens it so, and saves it as it was sent", async () => {

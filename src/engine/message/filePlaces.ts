@@ -26,16 +26,20 @@ export function keepPlace({ installation }: Pick<Context, "installation">, owner
   });
 }
 
+/** Earlier versions did not note which file it was. One that has taken its name since was made after the noted change. */
+const isAsOld = ({ birthtimeMs }: Stats, state: string): boolean => birthtimeMs <= Number(state.split(" ")[1]);
+
 /**
  * The place of this person's file, if it is still there. It may have been edited meanwhile, unless `asSent` asks for what
  * the message has brought.
  */
-export function placeOf({ installation, me }: Context, { id, size }: StoredFile, asSent: boolean): string | undefined {
+export function placeOf({ installation, me }: Context, { id }: StoredFile, asSent: boolean): string | undefined {
   const noted = installation.row<{ path: string; state: string; identity: string }>`
     SELECT path, state, identity FROM local_files WHERE owner = ${me} AND file = ${id}`;
   const found = noted && statSync(noted.path, { throwIfNoEntry: false });
   if (!found) return undefined;
-  // Earlier versions did not note which file it was.
-  const isSame = noted.identity ? noted.identity === identityOf(found) : found.size === size;
-  return (asSent ? noted.state === stateOf(found) : isSame) ? noted.path : undefined;
+  // Whoever moves to another disk has the same files there, with other identities.
+  if (noted.state === stateOf(found)) return noted.path;
+  const isSame = noted.identity ? noted.identity === identityOf(found) : isAsOld(found, noted.state);
+  return isSame && !asSent ? noted.path : undefined;
 }

@@ -2,10 +2,13 @@ import { topDialog } from "./topLayer.ts";
 
 /** A hand that clicks moves the pointer no further. */
 const RESTING_PX = 4;
+const CONTROLS = "a, button, [role=option], [role=treeitem]";
 
 interface Press {
   down: MouseEvent;
   target: Element;
+  /** What the target was a part of. */
+  control: Element | null;
   place: DOMRect;
   hasPointerMoved: boolean;
 }
@@ -13,6 +16,9 @@ interface Press {
 /**
  * Gives a click to what was pressed, even if that has moved away under the resting pointer since: rows and messages do
  * so whenever something arrives. The browser gives such a click to what surrounds them, or to nothing.
+ *
+ * It gives none either if the pressed part of a row has been drawn anew, as when a list comes to rest after it was
+ * scrolled quickly. Such a click is one on the row.
  *
  * It does the same when a busy window manager passes a click on late and the pointer has gone on by then: the display
  * reports the release at its new place, without a movement before. Such a release belongs where the press was.
@@ -27,7 +33,10 @@ export function followPressed(): void {
   hear("mousedown", (down) => {
     const { target } = down;
     if (!(target instanceof Element)) press = undefined;
-    else press = { down, target, place: target.getBoundingClientRect(), hasPointerMoved: false };
+    else {
+      const [place, control] = [target.getBoundingClientRect(), target.closest(CONTROLS)];
+      press = { down, target, control, place, hasPointerMoved: false };
+    }
   });
   hear("mousemove", (event) => {
     if (press && distance(press.down, event) > 0) press.hasPointerMoved = true;
@@ -37,7 +46,10 @@ export function followPressed(): void {
     press = undefined;
   });
   hear("mouseup", (up) => {
-    if (press && isClick(press, up) && isMissed(press, up) && canBeClicked(press.target)) clickInstead(press);
+    const pressed = press && (press.target.isConnected ? press.target : press.control);
+    if (press && pressed && isClick(press, up) && isMissed(press, up) && canBeClicked(pressed)) {
+      clickInstead(pressed, press.down);
+    }
     press = undefined;
   });
 }
@@ -64,7 +76,7 @@ function canBeClicked(element: Element): boolean {
 }
 
 /** The browser's own click comes right after the release, if at all. It is dropped, so that nothing is clicked twice. */
-function clickInstead({ target, down }: Press): void {
+function clickInstead(target: Element, down: MouseEvent): void {
   const drop = (event: MouseEvent) => {
     event.preventDefault();
     event.stopImmediatePropagation();
