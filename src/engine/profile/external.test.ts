@@ -62,11 +62,32 @@ test("whoever was removed sees and reaches no more than a stranger, and can ask 
   expect((await wu.ask("profile/isStranger", { userId: LIN })).data.isStranger).toBe(true);
   expect(await asked()).not.toContain(WU);
 
+  const byNumber = (await wu.ask("profile/searchUserFromNet", { keyword: MOBILE })).data;
+  expect(byNumber).toMatchObject([{ userId: LIN, isContact: false }]);
   expect((await operate(wu, kCheckContact, LIN)).code).toBe(-2013);
   await operate(wu, kAdd, LIN, { reason: "又有一个项目" });
   expect(await asked()).toContain(WU);
   await operate(lin, kAgree, WU);
   expect([await seen(), await revealed(), (await found()).userIdList]).toEqual([MOBILE, 1, [LIN]]);
+});
+
+test("whoever lets everybody add them is still asked by those they have removed", async () => {
+  const rule = (text: string) => {
+    const file = openOrganisation(organisation.file);
+    file.commit((change) => change.run`UPDATE people SET contact_rule = ${text} WHERE id = ${LIN}`);
+    file.close();
+  };
+  rule("open");
+  await operate(lin, kDeleteFriend, WU);
+  await operate(wu, kDeleteFriend, LIN);
+  await operate(wu, kAdd, LIN);
+  expect(await contactsOf(lin)).toContain(WU);
+  await operate(lin, kDeleteFriend, WU);
+  expect((await operate(wu, kCheckContact, LIN)).code).toBe(-2013);
+  await operate(wu, kAdd, LIN, { reason: "还有一个问题" });
+  expect(await contactsOf(lin)).not.toContain(WU);
+  await operate(lin, kAgree, WU);
+  rule("ask");
 });
 
 test("a removed application is gone, and the number of unread ones with it", async () => {

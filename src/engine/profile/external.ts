@@ -68,7 +68,8 @@ export const external: Handlers<ExternalCommands> = {
     refuseUnlessOpen(context);
     const found = organisation.rows<Omit<ExternalSearchRecord, "isContact"> & { isContact: number }>`
       SELECT id AS userId, name, open_id AS mv_open_id, company AS corpany_id, avatar AS avator_url,
-        EXISTS (SELECT 1 FROM outside_contacts WHERE owner = ${me} AND person = people.id) AS isContact
+        EXISTS (SELECT 1 FROM outside_contacts WHERE owner = ${me} AND person = people.id)
+          AND EXISTS (SELECT 1 FROM outside_contacts WHERE owner = people.id AND person = ${me}) AS isContact
       FROM people
       WHERE ${digitsOf(keyword)} IN (mobile, calling_code || mobile, '00' || calling_code || mobile) AND mobile <> '' AND is_mobile_verified AND status = 'member'
         AND NOT hides_outside & ${Hidden.mobile} AND company <> (SELECT company FROM people WHERE id = ${me})
@@ -234,8 +235,10 @@ function hasApplied(organisation: Reader, applicant: UserId, person: UserId): bo
     SELECT 1 FROM contact_applications WHERE applicant = ${applicant} AND person = ${person} AND NOT is_accepted`);
 }
 
+/** Whoever was removed has to ask, also where everybody else is added at once. */
 function needsConsent({ organisation, me }: Context, { userId, rule }: Outsider): boolean {
-  return rule === "ask" && !hasContact(organisation, userId, me) && !hasApplied(organisation, userId, me);
+  if (hasContact(organisation, userId, me) || hasApplied(organisation, userId, me)) return false;
+  return rule === "ask" || hasContact(organisation, me, userId);
 }
 
 function refuseUnlessAddable(context: Context, { company, rule }: Outsider, source?: number): void {

@@ -3,8 +3,8 @@ import type { UserRecord } from "../../bridge/people.ts";
 import type { CardOrigin, PersonAction } from "../../bridge/profileCard.ts";
 import { ExternalOperateType, UserProfileFromType } from "../../common/codes/user.ts";
 import type { CheckParams } from "../lib/permission/checker.ts";
-import { ACTION, ADD_CONTACT_FROM, CODE } from "../lib/permission/constant.ts";
-import { $permission } from "../lib/permission/permission.ts";
+import { ACTION, ADD_CONTACT_FROM } from "../lib/permission/constant.ts";
+import { mayVisit } from "../lib/permission/visiting.ts";
 import { externalContactTool } from "./externalContactTool.ts";
 import { useUser } from "./modules/User.ts";
 import { callPerson } from "./voipUtil.ts";
@@ -19,11 +19,9 @@ export function actOnPerson(action: PersonAction, person: UserRecord, origin: Ca
   else add(person, origin);
 }
 
-function write(person: UserRecord): void {
+async function write(person: UserRecord): Promise<void> {
   const me = useUser().currUserInfo.userId;
-  $permission.checkPermission({ action: ACTION.goChat, user: person }, ({ code }) => {
-    if (code === CODE.success && me) ipcSend("newConversitionByUserCard", [person.userId, me]);
-  });
+  if ((await mayVisit(person)) && me) ipcSend("newConversitionByUserCard", [person.userId, me]);
 }
 
 function add(person: UserRecord, origin: CardOrigin): void {

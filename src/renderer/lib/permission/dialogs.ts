@@ -19,6 +19,7 @@ export interface OpenPermissionDialog {
   kind: Kind;
   options: AskedDialogs[Kind]["options"];
   answer(answer?: Answer<Kind>): void;
+  answered: Promise<Answer<Kind> | undefined>;
 }
 
 /** The dialogs that are open in this page. */
@@ -28,26 +29,40 @@ export const permissionDialogs = shallowReactive(new Set<OpenPermissionDialog>()
 const MARGIN = 100;
 let lastId = 0;
 
-/** Answers nothing when the dialog is closed together with all others. */
+/**
+ * Answers nothing when the dialog is closed together with all others. Whoever asks the same again, as a double click does,
+ * gets the answer of the dialog that is open.
+ */
 export function askHere<Asked extends Kind>(
   kind: Asked,
   options: AskedDialogs[Asked]["options"],
 ): Promise<Answer<Asked> | undefined> {
-  return new Promise((resolve) => {
-    const close = () => dialog.answer();
-    const dialog: OpenPermissionDialog = {
-      id: ++lastId,
-      kind,
-      options,
-      answer(answer) {
-        permissionDialogs.delete(dialog);
-        Event.$off("closeAllDialog", close);
-        resolve(answer as Answer<Asked> | undefined);
-      },
-    };
-    Event.$on("closeAllDialog", close);
-    permissionDialogs.add(dialog);
-  });
+  const dialog = openDialog(kind, options) ?? showDialog(kind, options);
+  return dialog.answered as Promise<Answer<Asked> | undefined>;
+}
+
+function openDialog(kind: Kind, options: OpenPermissionDialog["options"]): OpenPermissionDialog | undefined {
+  const asked = JSON.stringify(options);
+  return [...permissionDialogs].find((dialog) => dialog.kind === kind && JSON.stringify(dialog.options) === asked);
+}
+
+function showDialog(kind: Kind, options: OpenPermissionDialog["options"]): OpenPermissionDialog {
+  const { promise: answered, resolve } = Promise.withResolvers<Answer<Kind> | undefined>();
+  const close = () => dialog.answer();
+  const dialog: OpenPermissionDialog = {
+    id: ++lastId,
+    kind,
+    options,
+    answer(answer) {
+      permissionDialogs.delete(dialog);
+      Event.$off("closeAllDialog", close);
+      resolve(answer);
+    },
+    answered,
+  };
+  Event.$on("closeAllDialog", close);
+  permissionDialogs.add(dialog);
+  return dialog;
 }
 
 /** The place for a dialog of this size. It always fits into the main window. */

@@ -207,11 +207,13 @@ test("whoever still has the person among their contacts is sent nothing", async 
   expect([(await add([checked, { code: 0 }], known)).code, shown]).toEqual([CODE.success, ["已添加"]]);
 });
 
-test("whoever wants a word first gets what the person writes", async () => {
-  const result = add([{ code: -2013 }]);
+test("whoever wants a word first gets what the person writes, and a double click asks for it once", async () => {
+  const results = Promise.all([add([{ code: -2013 }]), add([{ code: -2013 }])]);
   await vi.waitFor(() => expect([...permissionDialogs]).toMatchObject([{ options: { userId: "8", from: 102 } }]));
+  await vi.waitFor(() => expect(sent()).toHaveLength(2));
   for (const dialog of permissionDialogs) dialog.answer({ code: CODE.addCanceled });
-  expect([(await result).code, shown]).toEqual([CODE.addCanceled, []]);
+  expect([(await results).map(({ code }) => code), shown]).toEqual([[CODE.addCanceled, CODE.addCanceled], []]);
+  expect(permissionDialogs.size).toBe(0);
 });
 
 test("an authorisation that has run out is renewed, and the contact added after all", async () => {
