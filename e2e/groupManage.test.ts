@@ -6,7 +6,7 @@ import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { type App, organisationIn, pressLast } from "./app.ts";
 import { CHEN, createGroup, LIN, recordOf, ZHOU } from "./chatting.ts";
 import { hasKeys, open, pageOf, titles } from "./childWindows.ts";
-import { type Asker, ask, callsOf } from "./engine.ts";
+import { type Asker, ask, callsOf, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
@@ -68,8 +68,12 @@ test("there are three administrators at most, and whoever is muted cannot write"
   await partOf(page, "群管理员").getByRole("button", { name: "添加" }).click();
   for (const name of ["陈志远", "何静怡"]) await page.getByRole("treeitem", { name }).click();
   await main.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
-  await hasKeys(main); // who looks something up finds the choices again
+  await hasKeys(main); // who looks something up finds the choices again, and what they are for
+  await listen(page, "groupManageData");
+  await open(main, "showGroupManageWin", { conv: await recordOf(main, id) });
+  await expect.poll(() => heard(page, "groupManageData")).toHaveLength(1);
   await page.getByText("已选择了2个联系人").waitFor();
+  await pageOf(app, "选择管理员");
   await page.getByRole("button", { name: "取消" }).click();
 
   await pick(page, "群管理员", "陈志远", "何静怡", "许文博", "周若彤");
