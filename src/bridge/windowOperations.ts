@@ -23,7 +23,7 @@ export interface WindowOperations<Callback> {
   showNetworkSettingWin: [params?: WindowParams["loginSetting"]];
   showNoticeWin: [];
   showNewDeviceCheck: [];
-  showVerifyRealNameWin: [];
+  showVerifyRealNameWin: [options?: { closeCb?: Callback }];
   showUpdateWin: [params: WindowParams["updateApplication"]];
   showDebugWin: [];
   showDockerWin: [];

@@ -52,7 +52,7 @@ export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: 
     showNetworkSettingWin: (params = {}) => openWin("loginSetting", { params }),
     showNoticeWin: () => openWin("editprofile"),
     showNewDeviceCheck: () => openWin("newDeviceCheck"),
-    showVerifyRealNameWin: () => openWin("verifyRealName"),
+    showVerifyRealNameWin: ({ closeCb } = {}) => openWin("verifyRealName", { onClose: closeCb }),
     showUpdateWin: (params) => openWin("updateApplication", { params }),
     showDebugWin: () => openWin("interfaceDebug"),
     showDockerWin: () => openWin("docker"),

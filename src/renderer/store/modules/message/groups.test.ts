@@ -3,7 +3,8 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { DialogOptions, DialogResult } from "../../../../bridge/dialog.ts";
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
-import { request } from "../../../../bridge/ipcBridge.ts";
+import { onPush, removePushListener, request } from "../../../../bridge/ipcBridge.ts";
+import type { AnyPush } from "../../../../bridge/native.ts";
 import { type AppContext, appHelper } from "../../../lib/appHelper.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { CODE } from "../../../lib/permission/constant.ts";
@@ -46,6 +47,22 @@ test.each([
   expect(dialog.mock.calls.map(([options]) => options.message)).toEqual([shown]);
   dialog.mock.lastCall?.[1]?.({ index: 1 });
   expect(verify).toHaveBeenCalledTimes(code === -3028 ? 1 : 0);
+});
+
+test.each([
+  ["goes on once it is given", false, 1],
+  ["is over with the window: a name given later is for something else", true, 0],
+])("a chat that needs the real name %s", async (_, isClosedBefore, times) => {
+  const listeners = new Set<(push: AnyPush) => void>();
+  vi.mocked(onPush).mockImplementation((listener) => void listeners.add(listener));
+  vi.mocked(removePushListener).mockImplementation((listener) => void listeners.delete(listener));
+  answer(-3028);
+  const goOn = vi.fn();
+  await useMessage().createConversation({ userIds, goOn });
+  dialog.mock.lastCall?.[1]?.({ index: 1 });
+  if (isClosedBefore) verify.mock.lastCall?.[0]?.();
+  for (const hear of listeners) hear({ eventName: "renderSync/verifyRealName", eventData: {}, pushSeq: 1 });
+  expect(goOn).toHaveBeenCalledTimes(times);
 });
 
 test.each([

@@ -197,15 +197,18 @@ async function authorised<Answer extends NativeResult>(ask: () => Promise<Answer
 /** Waits for the real name that was asked for last. */
 let awaitName: ((push: AnyPush) => void) | undefined;
 
-function onceNamed(goOn: () => void): void {
+/** Answers what ends the wait: a name that is given later, for something else, leads nowhere. */
+function onceNamed(goOn: () => void): () => void {
   if (awaitName) removePushListener(awaitName);
   const hear = ({ eventName }: AnyPush) => {
     if (eventName !== "renderSync/verifyRealName") return;
-    removePushListener(hear);
+    end();
     goOn();
   };
+  const end = () => removePushListener(hear);
   awaitName = hear;
   onPush(hear);
+  return end;
 }
 
 /** Shows why something was refused. One refusal leads to an authorisation instead, after which `goOn` is called. */
@@ -224,8 +227,7 @@ function explain(
     };
     $dialog.show(question, (answer) => {
       if (!("index" in answer && answer.index === 1)) return;
-      if (goOn) onceNamed(goOn);
-      windowManager.showVerifyRealNameWin();
+      windowManager.showVerifyRealNameWin(goOn && onceNamed(goOn));
     });
   } else {
     $dialog.show({ type: "warning", title: "", message: reasonOf(answer, fallback), buttons: [button] });
