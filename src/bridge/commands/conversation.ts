@@ -56,7 +56,10 @@ export interface ConversationListCommands {
    * hit comes first.
    */
   "conversation/countHistory": { args: PlaceSearch; data: { counts: HitCount[] } };
-  /** People who have left the conversation, and whose messages are still there to be searched. */
+  /**
+   * People who have left the conversation, and whose messages are still there to be searched. Whoever has left it
+   * themselves gets all who have spoken: they cannot read the list of members.
+   */
   "conversation/getFormerSpeakers": { args: Conversation; data: { userIds: UserId[] } };
 }
 

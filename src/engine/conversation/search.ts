@@ -44,8 +44,8 @@ export const search: Handlers<Pick<ConversationListCommands, SearchingCommand>> 
     const speakers = organisation.rows<{ sender: UserId }>`
       SELECT DISTINCT sender FROM seats JOIN messages INDEXED BY counted_messages
         ON messages.room = seats.room AND number > after AND number <= until AND counts
-      WHERE seats.person = ${me} AND seats.room = ${room} AND sender NOT IN
-        (SELECT person FROM seats INDEXED BY members_of_room WHERE room = ${room} AND is_member)`;
+      WHERE seats.person = ${me} AND seats.room = ${room} AND NOT (is_member AND sender IN
+        (SELECT person FROM seats INDEXED BY members_of_room WHERE room = ${room} AND is_member))`;
     return { userIds: speakers.map(({ sender }) => sender) };
   },
 

@@ -221,6 +221,7 @@ test("nobody finds or counts what is not theirs to see", async () => {
 
 test("who has left a group, or sees that somebody has, still finds it, the others and what they said", async () => {
   const group = await createChat([CHEN, DU], "旧港收尾");
+  await say(lin, group, "进度怎么样");
   const promised = await say(du, group, "周五一定交图");
   await lin.ask("conversation/removeConversationMembers", { conversationId: group, userIds: [DU] });
   await say(lin, group, "那就不等了");
@@ -236,6 +237,7 @@ test("who has left a group, or sees that somebody has, still finds it, the other
   ]);
   expect(narrowed.conversationToMessageList).toMatchObject([[{ messageId: promised }]]);
   expect(await speakers(lin)).toEqual([DU]);
+  expect(new Set(await speakers(du))).toEqual(new Set([LIN, DU]));
 
   await du.ask("conversation/removeConversation", { conversationId: group });
   expect(await conversations(du, { type: "groupConversation", words: ["旧港"] })).toEqual([group]);
