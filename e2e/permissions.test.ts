@@ -2,10 +2,11 @@ import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import { ExternalOperateType } from "../src/common/codes/user.ts";
 import { organisationIn, pressLast } from "./app.ts";
-import { field, LIN, messages, tell } from "./chatting.ts";
+import { field, LIN, messages } from "./chatting.ts";
 import { open, openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { tab } from "./frame.ts";
 import { button, signIn, startAtLogin } from "./signIn.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
@@ -58,8 +59,11 @@ test("whoever wants to be asked is asked, and both can write after the yes", asy
 
 test("somebody outside is added from the chat that refuses to take a message", async () => {
   const { app, page } = await signedIn();
-  const { data } = await ask(page, "conversation/createConversation", { userIds: [WU], conversationName: "" });
-  await tell(page, "notificationJumpToConversation", data.conversationId);
+  await ask(page, "conversation/createConversation", { userIds: [WU], conversationName: "" });
+  await tab(page, "通讯录").click();
+  await page.getByRole("combobox", { name: "搜索" }).fill("武长空");
+  await button(page, "发消息").click();
+  await page.getByRole("heading", { name: "武长空" }).waitFor();
   await field(page).fill("你好");
   await page.keyboard.press("Enter");
   const apply = button(page, "发送联系人申请");
@@ -78,11 +82,12 @@ test("somebody outside is added from the chat that refuses to take a message", a
   await pressLast(verification, "Enter");
   await eventually(() => expect(verification.isClosed()).toBe(true));
 
-  await apply.click();
+  await apply.dblclick();
   const request = page.getByRole("dialog", { name: "发送添加申请" });
   await request.getByRole("textbox").fill("我是林晓雨，一起做年报。");
   await page.keyboard.press("Enter");
   await page.getByText("已发送", { exact: true }).waitFor();
+  await request.waitFor({ state: "detached" });
   const wu = await colleagueOf(app, "wuchangkong");
   const { lists } = (await wu.ask("profile/getAllExternalApplys")).data;
   expect(lists).toMatchObject([{ userId: LIN, applyReason: "我是林晓雨，一起做年报。" }]);
