@@ -184,6 +184,24 @@ test("a row that moves away while the button is pressed on it opens, but not one
   expect(await second.getAttribute("aria-selected")).toBe("true");
 });
 
+test("a click right after the list was scrolled opens the row under the pointer", async () => {
+  const { page } = await signedIn();
+  const { x, y, width } = (await rows(page).nth(3).boundingBox())!;
+  const at = { x: x + width / 2, y: y + 30 };
+  await page.mouse.move(at.x, at.y);
+  const scrolled = page.evaluate(
+    () =>
+      new Promise((heard) =>
+        addEventListener("scroll", () => requestAnimationFrame(heard), { capture: true, once: true }),
+      ),
+  );
+  await page.mouse.wheel(0, 130);
+  await scrolled;
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.getByRole("option", { selected: true }).waitFor();
+});
+
 test("a click on the open tab brings the next unread conversation into sight, and opens none", async () => {
   const { page } = await signedIn();
   const { data } = await ask(page, "conversation/getConversations", { filterType: "allActive" });
