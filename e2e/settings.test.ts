@@ -4,9 +4,9 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { clickLast, organisationIn, startApp, successorOf } from "./app.ts";
+import { clickLast, organisationIn, startAgain, startApp, successorOf } from "./app.ts";
 import { CHEN, field, messages, openChat, TOGETHER } from "./chatting.ts";
-import { open } from "./childWindows.ts";
+import { inStore, open } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { bindElsewhere, press } from "./input.ts";
@@ -126,9 +126,11 @@ test("whoever signs in after somebody else gets their own language and size of l
   }, data);
   await signOut(page);
   await page.locator("#accountInput").waitFor();
+  await startAgain(app, "dezaziduze://message?userid=chenzhiyuan");
   await signIn(page, "linxiaoyu");
   const after = await successorOf(app);
-  await after.page.getByRole("option").first().waitFor();
+  // The link that has waited for the sign-in is not lost.
+  await eventually(async () => expect(await inStore(after.page, "currentConversationId")).toBe(TOGETHER));
   const root = after.page.locator("html");
   expect([await root.getAttribute("lang"), await root.getAttribute("data-size")]).toEqual(["en-US", "3"]);
   await after.quit();

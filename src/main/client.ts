@@ -132,9 +132,18 @@ export async function startClient(options: StartOptions, { instance, engine, she
     isSignedIn: menus.isSignedIn,
     quitApp,
     quitUnlessRefused,
+    waitingLink: () => startLinks.waiting(),
   });
   const { createWindowWithBounds, presentMainWindow, putAway, firstShown } = life;
-  serveStartLinks({ instance, table, link: options.link, mainWindow, presentMainWindow, putAway, log });
+  const startLinks = serveStartLinks({
+    instance,
+    table,
+    link: options.link,
+    mainWindow,
+    presentMainWindow,
+    putAway,
+    log,
+  });
   const chosen = serveDialogs(table, shell.dialogs, mainWindow);
   table.answer({
     path_of_file: async ({ window }, file) => {

@@ -36,6 +36,7 @@ async function start(document = {}) {
     isSignedIn: () => isSignedIn,
     quitApp: () => {},
     quitUnlessRefused: quit,
+    waitingLink: () => undefined,
   });
   await createWindowWithBounds();
   window = windows[0]!;

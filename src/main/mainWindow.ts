@@ -26,10 +26,12 @@ interface Surroundings {
   quitApp(): void;
   /** Ends the client for the person, who is asked first if something would be lost. */
   quitUnlessRefused(): void;
+  /** The link of the app scheme that is opened once somebody has signed in. */
+  waitingLink(): string | undefined;
 }
 
 export function createMainWindow(surroundings: Surroundings) {
-  const { shell, settings, table, bridge, windows, isSignedIn, quitApp, quitUnlessRefused } = surroundings;
+  const { shell, settings, table, bridge, windows, isSignedIn, quitApp, quitUnlessRefused, waitingLink } = surroundings;
   const log = bridge.writeMainLog;
   let hasTray = false;
   /** Whether the window is hidden and only the tray's icon brings it back. */
@@ -193,7 +195,7 @@ export function createMainWindow(surroundings: Surroundings) {
       sharedObject.signedIn = undefined;
       // Their choice may not have been stored. Starting again would then change nothing.
       if (!person || hasStartedForThem) return false;
-      relaunch({ signedIn: person });
+      relaunch({ signedIn: person, link: waitingLink() });
       quitApp();
       return true;
     },

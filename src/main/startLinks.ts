@@ -22,7 +22,7 @@ interface Surroundings {
 }
 
 /** Passes links of the app scheme to the main window. Its frame opens them, so they wait until that is loaded. */
-export function serveStartLinks(surroundings: Surroundings): void {
+export function serveStartLinks(surroundings: Surroundings): { waiting(): string | undefined } {
   const { instance, table, mainWindow, presentMainWindow, putAway, log } = surroundings;
   let pending = surroundings.link;
   let startsHidden = pending === HIDDEN_START;
@@ -74,6 +74,8 @@ export function serveStartLinks(surroundings: Surroundings): void {
     pending = link;
     deliver();
   });
+
+  return { waiting: () => pending };
 }
 
 function isReadable(text: string): boolean {

@@ -60,8 +60,10 @@ export function isLocked({ wrongPasswords }: Pick<Account, "wrongPasswords">): b
 
 /** The person with this account and password. The error does not tell which of the two is wrong. */
 export async function personWith(organisation: Organisation, name: string, password: string): Promise<UserId> {
+  const typed = name.trim();
   const known = organisation.row<{ userId: UserId }>`
-    SELECT id AS userId FROM people WHERE account = ${halfWidth(name.trim())} AND account <> ''`;
+    SELECT id AS userId FROM people WHERE account IN (${typed}, ${halfWidth(typed)}) AND account <> ''
+    ORDER BY account = ${typed} DESC`;
   if (known) {
     await checkPassword(organisation, known.userId, password);
     return known.userId;

@@ -164,3 +164,13 @@ test.each([
 
   expect(data.userIdList).toEqual(userIds);
 });
+
+test("people whose names are stored in wide letters or digits are found by these and by the usual ones", async () => {
+  const file = openOrganisation(organisation.file);
+  file.commit((change) => change.run`UPDATE people SET english_name = 'ｚｏｅ２ c' WHERE id = ${CHEN}`);
+  file.close();
+  for (const keyword of ["ｚｏｅ２", "zoe2", "Ｚｏe２c"]) {
+    const { data } = await client.ask("profile/search", { searchType: "user", keyword, userCount: 5 });
+    expect(data.userIdList, keyword).toEqual([CHEN]);
+  }
+});

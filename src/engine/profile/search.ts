@@ -29,6 +29,7 @@ export function findPeople(context: Context, keyword: string, most: number, amon
   const wanted = caseless(keyword.trim());
   if (!wanted) return [];
   const typed = wanted.replaceAll(" ", "");
+  // Wide letters and digits begin with the bytes EF BC or EF BD. Comparing all people in `caseless` form would be slow.
   const found = organisation.rows<{ userId: UserId }>`
     WITH noted AS (SELECT person FROM remarks WHERE owner = ${me} AND instr(caseless(name), ${wanted})),
       contacts AS (SELECT person FROM outside_contacts WHERE owner = ${me}),
@@ -43,6 +44,8 @@ export function findPeople(context: Context, keyword: string, most: number, amon
     SELECT id AS userId FROM people
     WHERE (instr(search_text, ${typed}) OR id IN noted
         OR id IN (SELECT id FROM other_capitals WHERE instr(caseless(search_text), ${typed}))
+        OR (instr(CAST(search_text AS BLOB), x'EFBC') OR instr(CAST(search_text AS BLOB), x'EFBD'))
+          AND instr(caseless(search_text), ${typed})
         OR mobile = ${typed} AND NOT (hides | hides_outside) & ${Hidden.mobile})
       AND CASE
         WHEN ${Number(among !== undefined)} THEN id IN (SELECT value FROM json_each(${JSON.stringify(among ?? [])}))

@@ -45,6 +45,7 @@ export const providerGuessColumns = `
   ALTER TABLE provider_accounts ADD COLUMN last_wrong_password INTEGER NOT NULL DEFAULT 0;`;
 
 interface ProviderAccount {
+  name: string;
   account: string;
   password: string;
   wrongPasswords: number;
@@ -53,23 +54,24 @@ interface ProviderAccount {
 
 /** Checks name and password. Returns a code that the organisation can exchange for the account once. */
 export async function codeFor(organisation: Organisation, typedName: string, password: string): Promise<string> {
-  const name = halfWidth(typedName.trim());
+  const typed = typedName.trim();
   // Counted as wrong until it is checked, as in the organisation.
   const known = organisation.commit((change) => {
     const account = change.row<ProviderAccount>`
-      SELECT account, password, wrong_passwords AS wrongPasswords, last_wrong_password AS lastWrongPassword
-      FROM provider_accounts WHERE name = ${name}`;
-    if (account) refuseGuesser(account);
+      SELECT name, account, password, wrong_passwords AS wrongPasswords, last_wrong_password AS lastWrongPassword
+      FROM provider_accounts WHERE name IN (${typed}, ${halfWidth(typed)}) ORDER BY name = ${typed} DESC`;
+    if (!account) return undefined;
+    refuseGuesser(account);
     change.run`
       UPDATE provider_accounts SET wrong_passwords = wrong_passwords + 1, last_wrong_password = ${Date.now()}
-      WHERE name = ${name}`;
+      WHERE name = ${account.name}`;
     return account;
   });
   const isRight = await isPassword(password, known?.password ?? NOBODYS);
   if (!known || !isRight) throw wrongPassword();
   const code = randomBytes(18).toString("base64url");
   organisation.commit((change) => {
-    change.run`UPDATE provider_accounts SET wrong_passwords = 0 WHERE name = ${name}`;
+    change.run`UPDATE provider_accounts SET wrong_passwords = 0 WHERE name = ${known.name}`;
     change.run`DELETE FROM provider_codes WHERE runs_out < unixepoch()`;
     change.run`
       INSERT INTO provider_codes (fingerprint, account, runs_out)

@@ -1,10 +1,11 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { MessageFlag } from "../../../common/codes/message.ts";
 import { conversation_cache } from "../conversationCache.ts";
+import { i18n } from "../translator.ts";
 import { userPool } from "../userPool.ts";
 import { getMessageAbstract } from "./abstracts.ts";
 
@@ -114,4 +115,13 @@ test("a change of members is told by those who can draw names", async () => {
   const event = { conversationId: "R:1", contentType: 1002, invitees: "9", conversationInvite: 2 };
   const abstract = await getMessageAbstract(message(event), viewer);
   expect(abstract).toMatchObject({ showInviteControlMessage: true, msg: { invitees: "9", conversationInviteType: 2 } });
+});
+
+test("readers of English get the sign of a face, but what was typed in brackets as it is", async () => {
+  i18n.locale = "en_US";
+  onTestFinished(() => {
+    i18n.locale = "zh_CN";
+  });
+  const richMessage = [{ text: "[OK]" }, { emotion: "[OK]" }];
+  expect((await getMessageAbstract(message({ richMessage }), viewer)).text).toBe("[OK]👌");
 });

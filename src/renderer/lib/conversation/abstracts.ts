@@ -131,7 +131,11 @@ async function describeText(message: PageMessage, viewer: Viewer): Promise<strin
 }
 
 function describeItem(item: RichTextItem, viewer: Viewer): string {
-  if (!("atUserId" in item)) return withShownFaces(replaceEmoji(plainText(item), () => t("[表情]")));
+  if (!("atUserId" in item)) {
+    const text = replaceEmoji(plainText(item), () => t("[表情]"));
+    // The chat shows a picture only for a chosen face, not for the same name typed in brackets.
+    return "emotion" in item ? withShownFaces(text) : text;
+  }
   return item.atUserId === viewer.user.userId ? `@${fomateName(viewer.user, viewer)} ` : plainText(item);
 }
 
