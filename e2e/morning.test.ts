@@ -113,6 +113,9 @@ test("of 300 messages in ten chats none is lost to somebody who is interrupted a
     const { missedCount, mentionIds, receiptIds } = await recordOf(page, group);
     expect([group, missedCount, mentionIds, receiptIds]).toEqual([group, 0, [], []]);
   }
-  for (const id of await seenIn(page)) seen.add(id);
-  expect([...said.keys()].filter((id) => !seen.has(id))).toEqual([]);
+  // The last chat has been open for a moment only.
+  await eventually(async () => {
+    for (const id of await seenIn(page)) seen.add(id);
+    expect([...said.keys()].filter((id) => !seen.has(id))).toEqual([]);
+  });
 });

@@ -29,6 +29,8 @@ export interface TitleBarMessages {
 export interface SignInMessages {
   onNetworkSetCompleted: [opener: string];
   logoutSuccess: [];
+  /** The client uses another server now. */
+  serverChanged: [];
   reloadLogin: [];
 }
 
@@ -45,6 +47,7 @@ export const titleBarEvents = [
 export const signInEvents = [
   "onNetworkSetCompleted",
   "logoutSuccess",
+  "serverChanged",
   "reloadLogin",
 ] as const satisfies (keyof SignInMessages)[];
 

@@ -5,6 +5,7 @@ import { inTime } from "../../../../common/inTime.ts";
 import { isDomainPort } from "../../../lib/links/rules.ts";
 import { isWin32 } from "../../../lib/platform.ts";
 import { t } from "../../../lib/translator.ts";
+import { untouched } from "./untouched.ts";
 
 /** "browser": the settings of the system's browser. */
 export type ProxyChoice = "" | ProxyType | "browser";
@@ -36,6 +37,8 @@ export function useProxy(close: () => void) {
   });
 
   async function load(): Promise<void> {
+    const isServerUntouched = untouched(() => [choice.value, own]);
+    const areScopesUntouched = untouched(() => scopes);
     const { code, data } = await request("setting/getProxyInfo");
     if (code !== 0) return;
     const stored = {
@@ -45,8 +48,9 @@ export function useProxy(close: () => void) {
       password: data.proxyPassword,
     };
     const { proxyIm, proxyInnerBrowser, proxyVoip } = data;
-    Object.assign(scopes, { proxyIm, proxyInnerBrowser, proxyVoip });
+    if (areScopesUntouched()) Object.assign(scopes, { proxyIm, proxyInnerBrowser, proxyVoip });
     hasSmartProxy.value = data.proxyHasSmartProxy;
+    if (!isServerUntouched()) return;
     if (isWin32() && data.proxyUseBrowser) {
       choice.value = "browser";
       browsers.value = stored;

@@ -8,6 +8,7 @@ import { inTime } from "../../../../common/inTime.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { readServerForm, type ServerForm, ServerMode, type ServerQuery } from "./serverForm.ts";
+import { untouched } from "./untouched.ts";
 
 type Agency = DataOf<"profile/getAgency">;
 
@@ -31,9 +32,11 @@ export function useServer({ type, from }: WindowParams["loginSetting"], close: (
 
   async function load(): Promise<void> {
     if (type === 1) return;
+    const isUntouched = untouched(() => form);
     const { code, data } = await request("profile/getAdminServerConfig");
     if (code !== 0) return;
     agencyBefore = data.agencyName === NO_AGENCY ? "" : data.agencyName;
+    if (!isUntouched()) return;
     form.domain = agencyBefore;
     if (data.selectedSetting !== ServerMode.byDomain) {
       form.inner = typed(data.adminAddress, data.adminPort);
@@ -72,13 +75,12 @@ export function useServer({ type, from }: WindowParams["loginSetting"], close: (
     if (query.useIPPort && agencyname && agencyname !== form.domain)
       request("profile/SetLoginServerAgencyName", { domain: agencyname });
     if (from) ipcRenderToMain("onNetworkSetCompleted", from);
-    else if (agencyname !== agencyBefore) await signOut();
+    else if (agencyname !== agencyBefore) {
+      await message.clearAccountInfo();
+      // The main window ends the session, because that closes this window, maybe before the answer has come.
+      ipcRenderToMain("serverChanged");
+    }
     close();
-  }
-
-  async function signOut(): Promise<void> {
-    await message.clearAccountInfo();
-    if (await message.logout()) ipcRenderToMain("reloadLogin");
   }
 
   async function ask(args: ServerQuery): Promise<Agency | undefined> {
