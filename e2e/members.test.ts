@@ -244,7 +244,7 @@ test("addresses are copied, and who has none is named; the notice opens beside t
   await members(page).first().waitFor();
   await openBarMenu(page);
   await choose(app, "复制群成员邮箱地址");
-  await page.getByRole("dialog").getByText("无法获取以下成员的邮箱地址: 陈志远。").waitFor();
+  await page.getByRole("dialog").getByText("无法获取以下成员的邮箱地址：陈志远。").waitFor();
   await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
   expect(await pasted(page)).toMatch(/^(\w+@qinghe\.example;){8}$/);
 

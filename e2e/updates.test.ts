@@ -94,7 +94,7 @@ test("the update window shows how far the download is, and begins again after a 
   });
   const button = window.getByRole("main").getByRole("button");
   await button.click();
-  await window.getByText("Kelvo下载失败,请重新下载").waitFor();
+  await window.getByText("Kelvo下载失败，请重新下载").waitFor();
 
   await button.and(window.getByText("重新下载")).click();
   await window.getByText("正在下载(50%)...").waitFor();
