@@ -100,7 +100,7 @@ test("the update window shows how far the download is, and begins again after a 
   await window.getByText("正在下载(50%)...").waitFor();
   expect(await button.isDisabled()).toBe(true);
   goOn.resolve();
-  await window.getByText("Kelvo更新文件已下载,请安装").waitFor();
+  await window.getByText("Kelvo更新文件已下载，请安装").waitFor();
   await button.and(window.getByText("立即安装")).click();
   await window.getByText("是否关闭后安装").waitFor();
   await window.keyboard.press("Enter");
