@@ -143,6 +143,37 @@ test("a page has the keys after a click, ours after another; the client's own ke
   await expect.poll(() => told(page)).toContainEqual(["nextTab"]);
 });
 
+test("a click inside a page does not take the focus from its field, so that lists of suggestions stay open", async () => {
+  const form = {
+    "/": `<input style="position: fixed; inset: 0 0 auto 0; height: 50%; width: 100%"
+        oninput="choices.hidden = false" onblur="choices.hidden = true; told('left')">
+      <div id="choices" hidden style="position: fixed; inset: 50% 0 0 0"
+        onmousedown="event.preventDefault()" onclick="told('chosen')">
+      <script>told = (what) => top.postMessage(what, "*")</script>`,
+  };
+  const elsewhere = await siteAt(form, 0, "127.0.0.10");
+  const around = await site({
+    "/": `<iframe src="${elsewhere.origin}/" style="position: fixed; inset: 0; width: 100%; height: 100%">`,
+  });
+  const page = await openViews(`${await site(form)}/`, `${around}/`);
+  for (const index of [0, 1]) {
+    await page.evaluate((index) => webView.show(index), index);
+    const inView = (script: string) =>
+      page.evaluate(([index, script]) => webView.views[index]?.run(script), [index, script] as const);
+    await expect
+      .poll(() => inView("[document.visibilityState, location.protocol, document.readyState].join()"))
+      .toBe("visible,http:,complete");
+    await inView(
+      "heard = []; onmessage = ({ data }) => heard.push(data); new Promise((seen) => setTimeout(seen, 300))",
+    );
+    await click({ x: MIDDLE.x, y: MIDDLE.y - 50 });
+    await expect.poll(() => inView("document.hasFocus()")).toBe(true);
+    await press("a");
+    await click({ x: MIDDLE.x, y: MIDDLE.y + 50 });
+    await expect.poll(() => inView("heard")).toEqual(["chosen"]);
+  }
+});
+
 test("scripts of a page speak with ours, each frame for itself", async () => {
   const other = await site({ "/": "<title>Frame</title>" });
   const app = await site({ "/": `<script>early = typeof MivoraJSBridge</script><iframe src="${other}/"></iframe>` });

@@ -13,6 +13,8 @@ declare module "x11" {
     state: number;
     /** For a change of the focus: where the focus has come from. */
     detail: number;
+    /** For a change of the focus: whether a program only holds the keyboard for a while (1 and 2). */
+    mode: number;
     x: number;
     y: number;
     width: number;

@@ -5,6 +5,7 @@ export const EVENT = {
   keyRelease: 3,
   buttonPress: 4,
   focusIn: 9,
+  focusOut: 10,
   create: 16,
   destroy: 17,
   mapRequest: 20,

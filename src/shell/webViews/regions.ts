@@ -28,6 +28,10 @@ const TO_PARENT = 2;
 const BUTTONS = [1, 2, 3];
 /** Kinds of focus events that mean that the window itself has received the focus, not one inside it. */
 const GOT_ITSELF = [0, 2, 3];
+/** The focus has moved between the window and one inside it. */
+const INSIDE = 2;
+/** The focus has not moved: a program only holds the keyboard for a while, or lets go of it. */
+const HELD = [1, 2];
 
 /** The client's own keys, which work in foreign pages too. */
 const WINDOW_KEYS: Record<string, WindowKey> = {
@@ -54,13 +58,15 @@ export interface Region {
    */
   readonly lid: XWindow;
   page?: XWindow;
-  /** The height of what the page's window shows above the page. The frame hides it. */
+  /** The height of what the page's window shows above the page, in full screen too. The frame hides it. */
   barHeight: number;
-  /** Whether the page fills the screen. Its window has no bar then. */
+  /** Whether the page fills the screen. */
   isFull: boolean;
   /** Whether the page is told that it is hidden. It then draws nothing, and may announce what happens in it. */
   isHidden: boolean;
   hasKeys: boolean;
+  /** Whether the page is told that it has the focus, whatever the window manager does with it. */
+  isActive: boolean;
   /** Whether the page gets the focus later: when it is visible, or when a dialog of ours has closed. */
   awaitsKeys: boolean;
   /** Whether a dialog of ours is open, which keeps the focus. */
@@ -74,6 +80,8 @@ interface Listeners {
   clicked(region: Region): void;
   /** Called when the page has received the keyboard focus. */
   entered(region: Region): void;
+  /** Called when the person begins and ends to use the page. */
+  activated(region: Region, isActive: boolean): void;
 }
 
 /** Places foreign pages inside our windows and sends clicks and keys to them. */
@@ -86,6 +94,8 @@ export class Regions {
   /** The client's own keys, by key code and modifiers. */
   readonly #keys = new Map<string, WindowKey>();
   readonly #held = new HeldKey();
+  /** Those of our windows that have lost the focus to another one. */
+  readonly #left = new Set<XWindow>();
 
   constructor(
     client: XClient,
@@ -101,6 +111,7 @@ export class Regions {
       this.#keys.set(`${keyboard.codeOf(name)} ${modifiers}`, key);
     }
     client.on("event", (event) => {
+      this.#followFocus(event);
       if (event.type === EVENT.keyPress) this.#keyPressedIn(event);
       else if (event.type === EVENT.keyRelease) this.#held.release(event.keycode);
       else if (event.type === EVENT.buttonPress) this.#pressed(event.wid, event.time);
@@ -126,7 +137,7 @@ export class Regions {
     await ask((reply) => this.#x.GetGeometry(frame, reply));
     const bounds = { x: 0, y: 0, width: 1, height: 1 };
     const bar = { barHeight: 0, isFull: false, isHidden: false };
-    const keys = { hasKeys: false, awaitsKeys: false, isBarred: false };
+    const keys = { hasKeys: false, isActive: false, awaitsKeys: false, isBarred: false };
     const region: Region = { frame, ours, lid, ...bar, ...keys, bounds, isMapped: false };
     this.#regions.set(frame, region);
     this.#followKeys(region);
@@ -151,11 +162,12 @@ export class Regions {
     this.#x.ChangeWindowAttributes(page, WITHOUT_GROUND);
     this.#fit(region);
     this.#tellState(region);
+    region.isActive = false; // the new page does not know yet
+    this.#activate(region);
   }
 
-  #fit({ page, barHeight, isFull, bounds: { width, height } }: Region) {
-    const above = isFull ? 0 : barHeight;
-    if (page) this.#x.ConfigureWindow(page, { x: 0, y: -above, width, height: height + above });
+  #fit({ page, barHeight, bounds: { width, height } }: Region) {
+    if (page) this.#x.ConfigureWindow(page, { x: 0, y: -barHeight, width, height: height + barHeight });
   }
 
   place(region: Region, { bounds, isShown, covered, isBarred, isInSight }: PlaceOfRegion) {
@@ -176,6 +188,7 @@ export class Regions {
     if (isInSight === region.isHidden) {
       region.isHidden = !isInSight;
       this.#tellState(region);
+      this.#activate(region);
     }
     if (isSeen && !region.isMapped) {
       this.#x.RaiseWindow(region.frame);
@@ -193,7 +206,6 @@ export class Regions {
 
   fillScreen(region: Region, isFull: boolean) {
     region.isFull = isFull;
-    this.#fit(region);
     this.#tellState(region);
   }
 
@@ -285,7 +297,26 @@ export class Regions {
     if (region.hasKeys === hasKeys) return;
     region.hasKeys = hasKeys;
     this.#followKeys(region);
+    this.#activate(region);
     if (hasKeys) this.#listeners.entered(region);
+  }
+
+  #followFocus({ type, wid, detail, mode }: XEvent) {
+    if ((type !== EVENT.focusIn && type !== EVENT.focusOut) || detail === INSIDE || HELD.includes(mode)) return;
+    if (type === EVENT.focusIn) this.#left.delete(wid);
+    else this.#left.add(wid);
+    for (const region of this.#regions.values()) if (region.ours === wid) this.#activate(region);
+  }
+
+  /**
+   * Some window managers focus our window at each click, also when a page inside it has the focus. The page would lose it
+   * for a moment, and close the list in which the person is about to click.
+   */
+  #activate(region: Region) {
+    const isActive = region.hasKeys && !region.isHidden && !this.#left.has(region.ours);
+    if (region.isActive === isActive) return;
+    region.isActive = isActive;
+    this.#listeners.activated(region, isActive);
   }
 
   /** Gives the focus back to our own page. */

@@ -1,8 +1,8 @@
 import type { Protocol } from "devtools-protocol";
 import type { DevTools } from "../devtools.ts";
 
-/** Prepares a page or frame. It starts to run when the returned promise has resolved. */
-type Equip = (session: string, target: Protocol.Target.TargetInfo) => Promise<void>;
+/** Prepares a page or a frame of `page`. It starts to run when the returned promise has resolved. */
+type Equip = (session: string, target: Protocol.Target.TargetInfo, page: string) => Promise<void>;
 
 interface Known {
   target: string;
@@ -42,7 +42,7 @@ export async function followTargets(devtools: DevTools, equip: Equip, gone: (ses
     if (isPage || type === "iframe") {
       const page = isPage ? targetId : (known.get(parent ?? "")?.page ?? "");
       known.set(sessionId, { target: targetId, page, opener: targetInfo.openerId });
-      equipped = equip(sessionId, targetInfo);
+      equipped = equip(sessionId, targetInfo, page);
       hold(sessionId);
     }
     await equipped;
@@ -75,5 +75,7 @@ export async function followTargets(devtools: DevTools, equip: Equip, gone: (ses
     openerOf: (target: string) => [...known.values()].find((one) => one.target === target)?.opener,
     /** The page to which a session belongs. Frames have sessions of their own. */
     pageOf: (session: string | undefined) => known.get(session ?? "")?.page,
+    /** The sessions of a page and its frames. */
+    sessionsOf: (page: string | undefined) => [...known].flatMap(([session, of]) => (of.page === page ? session : [])),
   };
 }

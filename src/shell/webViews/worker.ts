@@ -81,6 +81,8 @@ const [system, shape, keyboard, atoms, { windowCalled, tellTitle, watch }] = awa
 system.newWindows.expectAll((pid) => isBrowserOf(options.profileDir, pid), watch);
 
 const viewIn = (region: Region) => [...views.values()].find((view) => view.region === region);
+const setActive = (session: string, enabled: boolean) =>
+  devtools.send("Emulation.setFocusEmulationEnabled", { enabled }, session).catch(ignore);
 const regions = new Regions(
   client,
   { shape, keyboard, atoms },
@@ -96,6 +98,10 @@ const regions = new Regions(
     entered(region) {
       const view = viewIn(region);
       if (view) tell(view, "entered");
+    },
+    activated(region, isActive) {
+      const page = viewIn(region)?.page;
+      for (const session of targets.sessionsOf(page?.target)) setActive(session, isActive);
     },
   },
 );
@@ -123,12 +129,13 @@ const guard = guardPages(devtools, {
 const written = createWrittenWindows(devtools, windowCalled);
 const targets = await followTargets(
   devtools,
-  (session, target) => {
+  (session, target, page) => {
     for (const method of ["Page.enable", "Runtime.enable"] as const) devtools.send(method, {}, session).catch(ignore);
     devtools.send("Page.setInterceptFileChooserDialog", { enabled: true }, session).catch(ignore);
     frames.equip(session);
     guard.equip(session);
     wishes.equip(session);
+    if (viewOfTarget(page)?.region.isActive) setActive(session, true);
     return written.equip(session, target);
   },
   frames.forget,
