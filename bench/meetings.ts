@@ -58,9 +58,17 @@ function fill(file: string): void {
       const isFirst = number === 0;
       const beginTime = now + HOUR * (number + 1);
       const given = {
-        ...{ topic: isFirst ? CROWDED : `例会 ${number}`, remark: "", beginTime, endTime: beginTime + HOUR },
-        ...{ reminderTime: 0, userIds: isFirst ? people : people.slice(0, 5), isVideo: number % 2 === 0 },
-        ...{ mv_idlist: [], attach_list: [], type: MeetingType.StartFuture, status: MeetingStatus.Waiting },
+        topic: isFirst ? CROWDED : `例会 ${number}`,
+        remark: "",
+        beginTime,
+        endTime: beginTime + HOUR,
+        reminderTime: 0,
+        userIds: isFirst ? people : people.slice(0, 5),
+        isVideo: number % 2 === 0,
+        mv_idlist: [],
+        attach_list: [],
+        type: MeetingType.StartFuture,
+        status: MeetingStatus.Waiting,
       };
       addMeeting(change, lin, given, now);
     }

@@ -38,17 +38,20 @@ export default async function record(): Promise<Figure[]> {
     const messages = Array.from({ length: MESSAGES }, (_, at): ForwardedMessage => {
       const { contentType: type, ...content } = contents[at % contents.length]!;
       return {
-        ...{
-          type,
-          time: 1_790_000_000 + at * 60,
-          sender: CHEN,
-          uin: CHEN,
-          saasUin: "",
-          from: "陈志远",
-          name: "陈志远",
-        },
-        ...{ corpanyId: "", corpanyName: "", conversationId: TOGETHER, avatarUrl: "", showConvNickName: false },
-        ...{ netStatus: 0, ...content },
+        type,
+        time: 1_790_000_000 + at * 60,
+        sender: CHEN,
+        uin: CHEN,
+        saasUin: "",
+        from: "陈志远",
+        name: "陈志远",
+        corpanyId: "",
+        corpanyName: "",
+        conversationId: TOGETHER,
+        avatarUrl: "",
+        showConvNickName: false,
+        netStatus: 0,
+        ...content,
       };
     });
     const forwardMessage = { title: "群聊的聊天记录", count: MESSAGES, isShareHistory: false, messages };

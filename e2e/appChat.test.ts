@@ -27,7 +27,11 @@ import { colleagueOf, signedIn } from "./situations.ts";
 const ASSISTANT = "O:3001" as ConversationId;
 
 const item = (name: string, given: Partial<AppMenuItem>): AppMenuItem => ({
-  ...{ name, type: 1, url: "", key: "", subButtons: [] },
+  name,
+  type: 1,
+  url: "",
+  key: "",
+  subButtons: [],
   ...given,
 });
 

@@ -12,14 +12,24 @@ import { draw, read, text, type Written } from "./written.ts";
 const HOSTILE = `<img src=x onerror="document.title='run'"><a href="javascript:document.title='run'">哪里</a>`;
 
 const article = (title: string, fields = {}) => ({
-  ...{ title, content: "", url: `https://news.example/${title}`, previewImageUrl: "", uniqid: title },
+  title,
+  content: "",
+  url: `https://news.example/${title}`,
+  previewImageUrl: "",
+  uniqid: title,
   ...fields,
 });
 const notice = (fields: Partial<MessageContent>) =>
   (() => ({
     contentType: ContentType.kContentEmergency,
-    ...{ mainTitle: "机房 A 区温度告警", mainDesc: "", cardImageUrl: "", cardImageRatio: 0, jumpList: [] },
-    ...{ verticalContentList: [], horizontalContentList: [], cardAction: { type: 0, url: "" } },
+    mainTitle: "机房 A 区温度告警",
+    mainDesc: "",
+    cardImageUrl: "",
+    cardImageRatio: 0,
+    jumpList: [],
+    verticalContentList: [],
+    horizontalContentList: [],
+    cardAction: { type: 0, url: "" },
     imageTextArea: { imageUrl: "", title: "", desc: "", type: 0, url: "" },
     ...fields,
   })) as Written;
@@ -62,13 +72,20 @@ test("notices of applications and of the administration lead to their pages", as
   const admin =
     (messageType: number, title: string): Written =>
     () => ({
-      ...{ contentType: ContentType.ADMIN, messageType, title, description: "可管理信息化部的成员与应用" },
-      ...{ url: "https://admin.example/a", loginType: "web" },
+      contentType: ContentType.ADMIN,
+      messageType,
+      title,
+      description: "可管理信息化部的成员与应用",
+      url: "https://admin.example/a",
+      loginType: "web",
     });
   const { app, page } = await read([
     () => ({
-      ...{ contentType: ContentType.APP_TEXT_CARD, title: "费用报销", description: `已通过\n${HOSTILE}` },
-      ...{ url: "https://app.example/1", btnText: "" },
+      contentType: ContentType.APP_TEXT_CARD,
+      title: "费用报销",
+      description: `已通过\n${HOSTILE}`,
+      url: "https://app.example/1",
+      btnText: "",
     }),
     admin(1011, "你已被设为子管理员"),
     admin(1010, "转让"),
@@ -93,7 +110,9 @@ test("an emergency notice leads where each of its parts says", async () => {
   const image = `data:image/png;base64,${(await draw(80, 80).png().toBuffer()).toString("base64")}`;
   const { app, page } = await read([
     notice({
-      ...{ mainDesc: "请值班人员立即到场。", cardImageUrl: image, cardImageRatio: 2 },
+      mainDesc: "请值班人员立即到场。",
+      cardImageUrl: image,
+      cardImageRatio: 2,
       imageTextArea: { imageUrl: image, title: "近一小时温度", desc: "每分钟更新", type: 1, url: "" },
       horizontalContentList: [
         { keyName: "值班人", value: "高远航", type: 1, url: "https://a.example:8443/person" },

@@ -164,9 +164,20 @@ test("a contact card shows the person as known by now, unless they have left; ot
 test("links and places open in the browser; a record shows how it begins, whatever it says of its length", async () => {
   const opened = listeningBrowser();
   const said = (from: string, words: string) => ({
-    ...{ type: ContentType.TEXT, richMessage: [{ text: words }], from, name: from, time: 1, sender: "" as UserId },
-    ...{ uin: "", saasUin: "", corpanyId: "", corpanyName: "", conversationId: TOGETHER, avatarUrl: "" },
-    ...{ showConvNickName: false, netStatus: 0 },
+    type: ContentType.TEXT,
+    richMessage: [{ text: words }],
+    from,
+    name: from,
+    time: 1,
+    sender: "" as UserId,
+    uin: "",
+    saasUin: "",
+    corpanyId: "",
+    corpanyName: "",
+    conversationId: TOGETHER,
+    avatarUrl: "",
+    showConvNickName: false,
+    netStatus: 0,
   });
   const record =
     (count: number, ...messages: ReturnType<typeof said>[]): Written =>

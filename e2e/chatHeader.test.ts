@@ -61,7 +61,10 @@ test("a group's menu leads to its windows; whoever is muted is told instead of w
 
   const conversationId = await createGroup(chen, "别人的群", [LIN, CHEN, ZHOU]);
   await ask(chen, "conversation/modifyConversationMemberGapType", {
-    ...{ conversationId, userIds: [LIN], disableSendMsg: true, isRemove: false },
+    conversationId,
+    userIds: [LIN],
+    disableSendMsg: true,
+    isRemove: false,
   });
   await rowOf(page, "别人的群").click({ button: "right" });
   await choose(app, "写群公告");

@@ -112,8 +112,16 @@ test("pictures of two years, a TIFF and a film stand below their days, and open 
     const videoId = addFile(change, "日出.webm", film);
     const previewImgUrl = addFile(change, "日出.png", still);
     return {
-      ...{ contentType: ContentType.VIDEO, videoId, url: videoId, previewImgUrl, name: "日出.webm", path: "" },
-      ...{ videoDuration: 5, videoWidth: 320, videoHeight: 180, size: film.length },
+      contentType: ContentType.VIDEO,
+      videoId,
+      url: videoId,
+      previewImgUrl,
+      name: "日出.webm",
+      path: "",
+      videoDuration: 5,
+      videoWidth: 320,
+      videoHeight: 180,
+      size: film.length,
     };
   };
   const tiff = picture("扫描.tiff", await draw(300, 200, "red").tiff().toBuffer());

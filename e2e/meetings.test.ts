@@ -32,8 +32,17 @@ async function openMeetings(page: Page): Promise<void> {
 }
 
 const appointment = (changes: Partial<Appointment> = {}): Appointment => ({
-  ...{ topic: HOSTILE, remark: HOSTILE, beginTime: now() + 3600, endTime: now() + 7200, isVideo: true },
-  ...{ reminderType: 1, reminderTime: 900, userIds: [LIN], mv_idlist: [], attach_list: [], ...changes },
+  topic: HOSTILE,
+  remark: HOSTILE,
+  beginTime: now() + 3600,
+  endTime: now() + 7200,
+  isVideo: true,
+  reminderType: 1,
+  reminderTime: 900,
+  userIds: [LIN],
+  mv_idlist: [],
+  attach_list: [],
+  ...changes,
 });
 const book = async (client: Client, changes?: Partial<Appointment>) =>
   (await client.ask("meeting/createAppointment", appointment(changes))).data.meetingId;

@@ -29,8 +29,15 @@ const png = async (width: number, height: number, background = "teal") =>
 
 const video: Written = () => ({
   contentType: ContentType.VIDEO,
-  ...{ videoId: "", url: "", previewImgUrl: "", name: "a.mp4", path: "" },
-  ...{ videoDuration: 5, videoWidth: 320, videoHeight: 180, size: 1000 },
+  videoId: "",
+  url: "",
+  previewImgUrl: "",
+  name: "a.mp4",
+  path: "",
+  videoDuration: 5,
+  videoWidth: 320,
+  videoHeight: 180,
+  size: 1000,
 });
 
 test("a held arrow leads through 40 pictures and past the videos between them, to the first and the last", async () => {

@@ -56,7 +56,10 @@ async function withApp() {
     return { noncestr: "n", timestamp: 1, signature: signatureOf(secret, { noncestr: "n", timestamp: 1, url }) };
   };
   return {
-    ...{ ...client, own, stranger, agent },
+    ...client,
+    own,
+    stranger,
+    agent,
     /** Has the page prove which application it belongs to. Returns which functions it may call then. */
     async verify(site: TalkingSite, path: string, secret?: string) {
       const { signature, timestamp, noncestr } = await signed(site, path, secret);
@@ -152,8 +155,12 @@ test("every function answers its application as it should", async () => {
       name,
       {},
       {
-        ...{ err_code: 0, err_msg: `${name}:ok`, vid: LIN },
-        ...{ st: expect.any(String), cst: expect.any(String), deviceid: expect.any(String) },
+        err_code: 0,
+        err_msg: `${name}:ok`,
+        vid: LIN,
+        st: expect.any(String),
+        cst: expect.any(String),
+        deviceid: expect.any(String),
       },
     ]),
   ];

@@ -28,7 +28,9 @@ test("chats, directory, pictures and cards bear a watermark, and a new one is dr
   await theWindow("图片预览");
   const viewer = await pageOf(app, "图片预览");
   await open(page, "showProfileWin", {
-    ...{ userInfo: { userId: CHEN, name: "陈志远" }, title: "陈志远", isSelfForceSend: true },
+    userInfo: { userId: CHEN, name: "陈志远" },
+    title: "陈志远",
+    isSelfForceSend: true,
     event: { screenX: 100, screenY: 100 },
   });
   await theWindow("陈志远");

@@ -189,12 +189,14 @@ test("a change of the proxy counts for the next request, and only that proxy is 
   await shows(page, "document.title", "Here");
 
   const settings = {
-    ...{
-      proxyUseBrowser: false,
-      proxyServerAddress: "127.0.0.1",
-      proxyServerPort: (proxy.address() as AddressInfo).port,
-    },
-    ...{ proxyAccount: "lin", proxyPassword: "secret", proxyIm: false, proxyInnerBrowser: true, proxyVoip: false },
+    proxyUseBrowser: false,
+    proxyServerAddress: "127.0.0.1",
+    proxyServerPort: (proxy.address() as AddressInfo).port,
+    proxyAccount: "lin",
+    proxyPassword: "secret",
+    proxyIm: false,
+    proxyInnerBrowser: true,
+    proxyVoip: false,
   };
   await ask(page, "setting/setProxy", { ...settings, proxyType: "http", proxyPassword: "wrong" });
   await load(page, "http://shop.example/");

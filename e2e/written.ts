@@ -45,9 +45,21 @@ export const said =
   (change) => {
     const { contentType: type, ...content } = write(change);
     return {
-      ...{ time: 1_790_000_000, sender: CHEN, uin: CHEN, saasUin: "", from: "陈志远", name: "陈志远", corpanyId: "" },
-      ...{ corpanyName: "", conversationId: TOGETHER, avatarUrl: "", showConvNickName: false, netStatus: 0 },
-      ...{ ...content, type, ...fields },
+      time: 1_790_000_000,
+      sender: CHEN,
+      uin: CHEN,
+      saasUin: "",
+      from: "陈志远",
+      name: "陈志远",
+      corpanyId: "",
+      corpanyName: "",
+      conversationId: TOGETHER,
+      avatarUrl: "",
+      showConvNickName: false,
+      netStatus: 0,
+      ...content,
+      type,
+      ...fields,
     };
   };
 
@@ -56,7 +68,10 @@ export const record =
   (change) => ({
     contentType: ContentType.FORWARD,
     forwardMessage: {
-      ...{ title, count: items.length, isShareHistory: false, messages: items.map((item) => item(change)) },
+      title,
+      count: items.length,
+      isShareHistory: false,
+      messages: items.map((item) => item(change)),
       ...fields,
     },
   });

@@ -56,41 +56,65 @@ const breathe: Move = (swing) => `translate(0 ${2 * swing})`;
 
 const stickers: Sticker[] = [
   {
-    ...{ words: "你好", eyes: "open", mouth: "smile", move: sway },
+    words: "你好",
+    eyes: "open",
+    mouth: "smile",
+    move: sway,
     beside: (swing) => `<g transform="rotate(${18 * swing} 172 140)">${arm("M170 142q22-12 24-36")}</g>`,
   },
   {
-    ...{ words: "收到", eyes: "happy", mouth: "smile", move: hop },
+    words: "收到",
+    eyes: "happy",
+    mouth: "smile",
+    move: hop,
     beside: (swing) =>
       `<g transform="translate(198 72) scale(${1 + 0.12 * swing})"><circle r="19" fill="#2c7be5"/>${line("M-8 0l6 7 11-13", 5, "#fff")}</g>`,
   },
   {
-    ...{ words: "谢谢", eyes: "happy", mouth: "smile", move: bow },
+    words: "谢谢",
+    eyes: "happy",
+    mouth: "smile",
+    move: bow,
     beside: (swing) => heart(46, 84 - 8 * swing, 1.6) + heart(196, 70 + 8 * swing, 2.2),
   },
   {
-    ...{ words: "辛苦了", eyes: "closed", mouth: "smile", move: breathe },
+    words: "辛苦了",
+    eyes: "closed",
+    mouth: "smile",
+    move: breathe,
     beside: (swing) =>
       `<path d="M176 128h34v16q0 14-17 14t-17-14Z" fill="#fff" stroke="${INK}" stroke-width="4"/>` +
       line("M210 133q12 0 8 9t-10 5", 4) +
       line(`M187 118q${5 * swing}-7 0-14M199 118q${-5 * swing}-7 0-14`, 4, "#9db3ab"),
   },
   {
-    ...{ words: "加油", eyes: "open", mouth: "laugh", move: hop },
+    words: "加油",
+    eyes: "open",
+    mouth: "laugh",
+    move: hop,
     beside: (swing) => arm(`M68 140q-22-10-22-${30 + 8 * swing}`) + arm(`M172 140q22-10 22-${30 + 8 * swing}`),
   },
   {
-    ...{ words: "没问题", eyes: "wink", mouth: "smile", move: sway },
+    words: "没问题",
+    eyes: "wink",
+    mouth: "smile",
+    move: sway,
     beside: (swing) =>
       `<path transform="translate(200 84) rotate(${15 * swing}) scale(1.5)" d="M0-13 3.6-4.4 13-3.9 5.8 2.1 8.1 11 0 6-8.1 11-5.8 2.1-13-3.9-3.6-4.4Z" fill="#f2b632"/>`,
   },
   {
-    ...{ words: "哈哈哈", eyes: "happy", mouth: "laugh", move: (swing) => `rotate(${8 * swing} 120 170)` },
+    words: "哈哈哈",
+    eyes: "happy",
+    mouth: "laugh",
+    move: (swing) => `rotate(${8 * swing} 120 170)`,
     beside: (swing) =>
       line(`M50 ${92 + 4 * swing}l-14-8M48 112h-16M190 ${92 - 4 * swing}l14-8M192 112h16`, 5, "#f2b632"),
   },
   {
-    ...{ words: "让我想想", eyes: "up", mouth: "small", move: breathe },
+    words: "让我想想",
+    eyes: "up",
+    mouth: "small",
+    move: breathe,
     beside: (swing) =>
       [0, 1, 2]
         .map(
@@ -99,28 +123,35 @@ const stickers: Sticker[] = [
         .join(""),
   },
   {
-    ...{ words: "稍等", eyes: "open", mouth: "small", move: breathe },
+    words: "稍等",
+    eyes: "open",
+    mouth: "small",
+    move: breathe,
     beside: (swing) =>
       `<g transform="translate(198 80)"><circle r="20" fill="#fff" stroke="${INK}" stroke-width="4"/>` +
       `<g transform="rotate(${90 * swing})">${line("M0 0v-12", 4)}</g>${line("M0 0h8", 4)}</g>`,
   },
   {
-    ...{
-      words: "下班啦",
-      eyes: "happy",
-      mouth: "laugh",
-      move: (swing) => `translate(${10 * swing} ${-6 * Math.abs(swing)})`,
-    },
+    words: "下班啦",
+    eyes: "happy",
+    mouth: "laugh",
+    move: (swing) => `translate(${10 * swing} ${-6 * Math.abs(swing)})`,
     beside: (swing) =>
       `<g transform="translate(0 ${4 * swing})"><rect x="172" y="132" width="42" height="30" rx="5" fill="#b9793f"/>${line("M184 132v-6h18v6", 4, "#8a5527")}</g>`,
   },
   {
-    ...{ words: "晚安", eyes: "closed", mouth: "small", move: breathe },
+    words: "晚安",
+    eyes: "closed",
+    mouth: "small",
+    move: breathe,
     beside: (swing) =>
       written("z", 180, 88 - 3 * swing, 24, "#6a7fb8") + written("Z", 200, 66 - 5 * swing, 32, "#6a7fb8"),
   },
   {
-    ...{ words: "不好意思", eyes: "closed", mouth: "sad", move: bow },
+    words: "不好意思",
+    eyes: "closed",
+    mouth: "sad",
+    move: bow,
     beside: (swing) => `<path d="M194 ${76 + 6 * swing}q-12 16 0 20 12-4 0-20Z" fill="#6fb4e8"/>`,
   },
 ];

@@ -103,7 +103,10 @@ export async function startClient(options: StartOptions, { instance, engine, she
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
   const windows = serveWindows({
-    ...{ shell, table, bridge, settings },
+    shell,
+    table,
+    bridge,
+    settings,
     keepsReserve: options.keepsReserve,
     chooseByKeys: (keys, window) => menus.chooseByKeys(keys, window),
   });

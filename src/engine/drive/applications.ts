@@ -104,7 +104,8 @@ function hasApplied(organisation: Reader, person: UserId, place: string): boolea
 function applyInfo(organisation: Reader, person: UserId, wanted: Wanted): CaboraApplyInfo {
   const { place } = wanted;
   const info: CaboraApplyInfo = {
-    ...{ fileId: place, name: wanted.name },
+    fileId: place,
+    name: wanted.name,
     applyInitInfo: { iconUrl: "", title: "", description: "", btnText: "", applyReason: "" },
     applyTipInfo: { navTitle: "", iconUrl: "", applyTips: "", applyDesc: "" },
   };
@@ -138,16 +139,23 @@ function apply(change: Change, applicant: UserId, wanted: Wanted, reason: string
   const levels = levelsAbove(wanted, levelAt(change, applicant, place));
   const content: TaskCardContent = {
     contentType: wanted.address ? ContentType.kDocPermissionApplyCard : ContentType.kDiskPermissionApplyCard,
-    ...{ taskId: id, imageUrl: avatar, title: name, description: `申请访问“${wanted.name}”`, reason },
+    taskId: id,
+    imageUrl: avatar,
+    title: name,
+    description: `申请访问“${wanted.name}”`,
+    reason,
     approveText: "允许",
     menus: levels.map(([level, text]) => ({ key: String(level), text })),
     buttons: [
       { name: "拒绝", key: REFUSE, mobile_name: "拒绝", is_reject: true },
       { name: "同意", key: APPROVE, mobile_name: "同意", is_reject: false },
     ],
-    ...{ isFinish: false, isReject: false, finishInfo: "" },
+    isFinish: false,
+    isReject: false,
+    finishInfo: "",
     extraInfo: {
-      ...{ image_url: avatar, title: "申请访问权限" },
+      image_url: avatar,
+      title: "申请访问权限",
       detailItems: [
         { key: wanted.address ? "文档" : "文件", value: wanted.name, jumpUrl: wanted.address },
         { key: "申请理由", value: reason, jumpUrl: "" },
@@ -205,8 +213,12 @@ function decide(change: Change, me: UserId, asked: { id: string; message: Messag
     contentType: wanted.address ? ContentType.kDocPermissionReplyCard : ContentType.kDiskPermissionReplyCard,
     // Cards draw the last word in a style of its own.
     row1: chosen ? `${name}同意了你的申请 ${chosen[1]}` : `${name}处理了你的申请 已拒绝`,
-    ...{ row2: wanted.name, row3: wanted.address ? "在线文档" : "云盘文件", doc_url: wanted.address },
-    ...{ name: wanted.address ? "" : wanted.name, icon_url: "", size: wanted.size },
+    row2: wanted.name,
+    row3: wanted.address ? "在线文档" : "云盘文件",
+    doc_url: wanted.address,
+    name: wanted.address ? "" : wanted.name,
+    icon_url: "",
+    size: wanted.size,
     ...(wanted.address ? { cabora: { storeId: "" }, fileId: "" } : { cabora: { storeId: place }, fileId: place }),
   };
   const wording: Wording = {

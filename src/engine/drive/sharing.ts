@@ -77,7 +77,10 @@ export function mention(
       SELECT name, avatar FROM people WHERE id = ${me}`!;
     const card = {
       contentType: ContentType.kDocAssistantAtCard,
-      ...{ userName: name, userAvator: avatar, title: `在“${document.title}”中提到了你`, content },
+      userName: name,
+      userAvator: avatar,
+      title: `在“${document.title}”中提到了你`,
+      content,
       docUrl: documentAddress(document.id, document.type, document.shareCode),
     } as const;
     const title = { text: "在“{a}”中提到了你", values: { a: document.title } };

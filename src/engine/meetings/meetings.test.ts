@@ -356,7 +356,10 @@ test("a meeting that cannot go to all chosen chats goes to none, so that nobody 
   const { conversationId } = created.data;
   const left = "R:20260101" as ConversationId;
   const shared = await lin.ask("message/meetingcard", {
-    ...{ meetingid: id, conid: [conversationId, left], userid: [], type: "forward" },
+    meetingid: id,
+    conid: [conversationId, left],
+    userid: [],
+    type: "forward",
   });
   expect(shared.code).not.toBe(0);
   await xu.news();

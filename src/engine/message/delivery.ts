@@ -157,7 +157,10 @@ function tellOfLinks(
 ): void {
   const line = { controlContent: "", controlType: 0, linkText: "", extraContent: "" };
   post(change, {
-    ...{ room, sender, reader: sender, session: undefined },
+    room,
+    sender,
+    reader: sender,
+    session: undefined,
     content: { contentType: ContentType.kContentTextControl, ...line },
     sentence: { text: "“{a}”中有{b}个链接没有发送", values: { a: name, b: linkCount } },
   });

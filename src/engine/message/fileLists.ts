@@ -65,9 +65,13 @@ export const fileLists: Handlers<MessageFilesCommands> = {
     const { startTime = 0, userId, keywords = [] } = asked;
     const words = keywords.map((word) => word.trim()).filter(Boolean);
     const wanted = {
-      ...{ room: roomOf(conversationId, context.me), kinds: JSON.stringify(KINDS[fileType]) },
-      ...{ startTime, sender: userId ?? "", words: JSON.stringify(words) },
-      ...{ most: pageCount, skipped: (pageIndex - 1) * pageCount },
+      room: roomOf(conversationId, context.me),
+      kinds: JSON.stringify(KINDS[fileType]),
+      startTime,
+      sender: userId ?? "",
+      words: JSON.stringify(words),
+      most: pageCount,
+      skipped: (pageIndex - 1) * pageCount,
     };
     const messages = readableOnes(context, (unreadable) =>
       sortType

@@ -49,7 +49,11 @@ const hits = async (client: Client, word: string) =>
 const inChat = async (client: Client, conversationId: ConversationId, words: string[], more = {}) => {
   const search = { searchType: "messagesInConver", conversationId, startTime: 0, endTime: 0 } as const;
   const { data } = await client.ask("conversation/search", {
-    ...{ ...search, isNeedKeyword: true, converKeywords: words, pageIndex: 1, pageCount: 20 },
+    ...search,
+    isNeedKeyword: true,
+    converKeywords: words,
+    pageIndex: 1,
+    pageCount: 20,
     ...more,
   });
   return { total: data.totalSize, ids: data.messages!.map(({ messageId }) => messageId) };
@@ -107,37 +111,47 @@ test("any part of a text finds what a plain comparison finds", async () => {
 });
 
 const MEETING = {
-  ...{
-    meetingId: "1",
-    meetingTitle: "迁移专项例会",
-    theme: "核对割接步骤",
-    creator: "杜衡之",
-    creatorId: DU,
-    remark: "带上蓝图",
-  },
-  ...{
-    creatorAvatorUrl: "",
-    isVideo: true,
-    meetingBeginTime: 1,
-    meetingEndTime: 2,
-    meetingMvIdList: [],
-    attach_list: [],
-  },
-  ...{
-    meetingMembers: [{ memberId: XIA, memberName: "夏知秋", memberFlag: 0 }],
-    meetingStatus: 0,
-    meetingAppoingType: 0,
-  },
+  meetingId: "1",
+  meetingTitle: "迁移专项例会",
+  theme: "核对割接步骤",
+  creator: "杜衡之",
+  creatorId: DU,
+  remark: "带上蓝图",
+  creatorAvatorUrl: "",
+  isVideo: true,
+  meetingBeginTime: 1,
+  meetingEndTime: 2,
+  meetingMvIdList: [],
+  attach_list: [],
+  meetingMembers: [{ memberId: XIA, memberName: "夏知秋", memberFlag: 0 }],
+  meetingStatus: 0,
+  meetingAppoingType: 0,
 };
 const NOTICE = {
-  ...{ mainTitle: "台风预警", mainDesc: "今晚停工", cardImageUrl: "", cardImageRatio: 0, jumpList: [] },
-  ...{ imageTextArea: { imageUrl: "", title: "", desc: "", type: 0, url: "" }, cardAction: { type: 0, url: "" } },
-  ...{ verticalContentList: [{ title: "集合点", desc: "东门岗亭" }], horizontalContentList: [] },
+  mainTitle: "台风预警",
+  mainDesc: "今晚停工",
+  cardImageUrl: "",
+  cardImageRatio: 0,
+  jumpList: [],
+  imageTextArea: { imageUrl: "", title: "", desc: "", type: 0, url: "" },
+  cardAction: { type: 0, url: "" },
+  verticalContentList: [{ title: "集合点", desc: "东门岗亭" }],
+  horizontalContentList: [],
 };
 const article = { title: "国庆假期安排", content: "值班表见附件", url: "", previewImageUrl: "", uniqid: "" };
 const origin = {
-  ...{ time: 1, sender: DU, uin: "", saasUin: "", from: "杜衡之", name: "杜衡之", corpanyId: "", corpanyName: "" },
-  ...{ conversationId: "R:1", avatarUrl: "", showConvNickName: false, netStatus: 0 },
+  time: 1,
+  sender: DU,
+  uin: "",
+  saasUin: "",
+  from: "杜衡之",
+  name: "杜衡之",
+  corpanyId: "",
+  corpanyName: "",
+  conversationId: "R:1",
+  avatarUrl: "",
+  showConvNickName: false,
+  netStatus: 0,
 };
 const inner = { ...origin, type: 0, richMessage: [{ text: "藏在记录里的话" }] };
 const record = (messages: object[]) => ({ title: "群聊的聊天记录", count: 1, isShareHistory: false, messages });
@@ -202,7 +216,10 @@ test("nobody finds or counts what is not theirs to see", async () => {
   const file = openOrganisation(organisation.file);
   const forLin = file.commit((change) =>
     post(change, {
-      ...{ room: roomOf(id, LIN), sender: LIN, reader: LIN, session: undefined },
+      room: roomOf(id, LIN),
+      sender: LIN,
+      reader: LIN,
+      session: undefined,
       content: { contentType: 0, richMessage: [{ text: "暗号 只给林" }] },
     }),
   );
@@ -347,7 +364,8 @@ test.each(["Özlem Ångström", "Отчёт", "Νίκος", "İstanbul Işık", 
     for (const typed of [name, name.toLowerCase(), name.toUpperCase()]) {
       const counts = { userCount: 5, conversationCount: 5, appConversationCount: 5 };
       const { data } = await lin.ask("conversation/searchUserAndConver", {
-        ...{ searchType: "userAndConversation", keyword: typed },
+        searchType: "userAndConversation",
+        keyword: typed,
         ...counts,
       });
       expect(data.users, typed).toMatchObject([{ userId: DU }]);

@@ -88,7 +88,10 @@ test("several are kept as one record, voices beside it; a large one comes whole 
   for (const word of words) ids.push(await send(lin, saying(word)));
   const [voice] = (
     await lin.ask("message/getConversationMessages", {
-      ...{ conversationId: id, count: 500, firstMessageId: "0", isNew: false },
+      conversationId: id,
+      count: 500,
+      firstMessageId: "0",
+      isNew: false,
     })
   ).data.messages.filter(({ contentType }) => contentType === 9);
   const messageIds = [...ids, voice!.messageId];
@@ -134,7 +137,10 @@ test("nobody keeps what was never sent, what is none of theirs, or what was said
   const failed = await send(lin, { file: { name: "没有.txt", size: 5, path: "/nowhere/没有.txt" } });
   const { conversations } = (await lin.ask("conversation/getConversations", { filterType: "outerActive" })).data;
   const outside = await lin.ask("message/getConversationMessages", {
-    ...{ conversationId: conversations[0]!.conversationId, count: 1, firstMessageId: "0", isNew: false },
+    conversationId: conversations[0]!.conversationId,
+    count: 1,
+    firstMessageId: "0",
+    isNew: false,
   });
   const refused = [sent.data.messageId, failed, outside.data.messages[0]!.messageId];
   for (const messageId of refused) expect((await keep(messageId)).code).not.toBe(0);

@@ -89,7 +89,8 @@ interface StoredFavourite {
 function favouriteOf({ id, type, time, conversationName, messages }: StoredFavourite): Favourite {
   const collectionsId = String(id);
   return {
-    ...{ collectionsId, conversationName },
+    collectionsId,
+    conversationName,
     collectionType: type,
     collectionFromType: 0,
     collectionTime: time,
@@ -245,7 +246,11 @@ function ownMessage({ organisation, me }: Context, given: Partial<MessageFields>
   const now = organisationTime(organisation);
   const moment = { sendTime: now, receivedTime: now };
   return messageFields({
-    ...{ ...moment, sender: me, senderName: name, isForwardableMessage: true, isCombinedableMessage: true },
+    ...moment,
+    sender: me,
+    senderName: name,
+    isForwardableMessage: true,
+    isCombinedableMessage: true,
     ...given,
   });
 }

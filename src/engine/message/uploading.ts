@@ -43,8 +43,15 @@ export async function uploaded(
     work: (report: Report) => Promise<Done>,
   ) {
     let state: FileTransfer = {
-      ...{ messageId, fileId: "", current: 0, total: content.size, isP2p: false, isSuccess: false },
-      ...{ currentTransferBaseValue: 0, transferTime: 0, progressCounter: 0 },
+      messageId,
+      fileId: "",
+      current: 0,
+      total: content.size,
+      isP2p: false,
+      isSuccess: false,
+      currentTransferBaseValue: 0,
+      transferTime: 0,
+      progressCounter: 0,
     };
     context.push({ eventName: `file/on${step}Start`, eventData: state });
     const done = await work((progress) => {

@@ -82,7 +82,10 @@ async function replyTo({ site, origin, organisation }: Served, request: Incoming
 
   const port = Number(address.port);
   const visit: Visit = {
-    ...{ address, form: undefined, organisation, cookies: cookiesIn(headers.cookie) },
+    address,
+    form: undefined,
+    organisation,
+    cookies: cookiesIn(headers.cookie),
     realAddress: (stored) => realAddress(stored, port),
   };
   const form = method === "POST" ? await formIn(request, visitorOf(visit) !== undefined) : undefined;

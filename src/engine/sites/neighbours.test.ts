@@ -17,7 +17,10 @@ async function begin() {
   onTestFinished(() => file.close());
   const port = policy(file, "sitesPort");
   return {
-    ...{ organisation, client, file, port },
+    organisation,
+    client,
+    file,
+    port,
     /** Others on the port. Like programs of another account, they share it with nobody, unless told so. */
     async occupy(sites: readonly SiteName[], answer: RequestListener, reusePort = false) {
       const servers = sites.map(() => createServer(answer));

@@ -33,7 +33,10 @@ const ROOMS = "http://rooms.server.invalid/";
 
 async function lastWord(client: Client, app: number) {
   const { data } = await client.ask("message/getConversationMessages", {
-    ...{ conversationId: `O:${app}` as ConversationId, count: 1, firstMessageId: "0", isNew: false },
+    conversationId: `O:${app}` as ConversationId,
+    count: 1,
+    firstMessageId: "0",
+    isNew: false,
   });
   return data.messages[0];
 }
@@ -51,8 +54,13 @@ test("leave is asked for, the superior alone decides, and both see what is waiti
   const form = await openSignedIn(lin, LIN, `${LEAVE}new`);
   expect(form.text).toContain("由沈嘉树审批");
   const filled = {
-    ...{ form: "f1", kind: "事假", firstDay: "2026-05-04", lastDay: "2026-05-06", reason: "搬家 <b>急</b>" },
-    ...{ deputy: "chenzhiyuan", picture: media.mediaId },
+    form: "f1",
+    kind: "事假",
+    firstDay: "2026-05-04",
+    lastDay: "2026-05-06",
+    reason: "搬家 <b>急</b>",
+    deputy: "chenzhiyuan",
+    picture: media.mediaId,
   };
   const wrong = await form.browser.open(form.at, { ...filled, lastDay: "2026-05-01" });
   expect(wrong.text).toContain("结束日期不能早于开始日期");

@@ -95,7 +95,10 @@ test("what an administrator publishes arrives in everybody's chats", async () =>
   const published = await own.browser.open(own.at, { title: "停水 <通知>", summary: "今晚", text: "22:00 起停水。" });
   expect(published.text).toContain("<h1>停水 &#60;通知&#62;</h1>");
   const { data } = await lin.ask("message/getConversationMessages", {
-    ...{ conversationId: "ANNOUNCE" as ConversationId, count: 1, firstMessageId: "0", isNew: false },
+    conversationId: "ANNOUNCE" as ConversationId,
+    count: 1,
+    firstMessageId: "0",
+    isNew: false,
   });
   const url = `http://news.server.invalid${new URL(published.at).pathname}`;
   expect(data.messages).toMatchObject([{ articles: [{ title: "停水 <通知>", content: "今晚", url }] }]);

@@ -26,7 +26,9 @@ export function newBrowser(language = "zh-CN") {
     const isLong = Object.values(form ?? {}).some(({ length }) => length > LONGEST_ENCODED);
     const sent = form && { method: "POST", body: isLong ? JSON.stringify(form) : new URLSearchParams(form) };
     const headers = {
-      ...{ cookie, Connection: "close", "Accept-Language": language },
+      cookie,
+      Connection: "close",
+      "Accept-Language": language,
       ...(form && { Origin: origin }),
       ...(isLong && { "Content-Type": "application/json" }),
     };

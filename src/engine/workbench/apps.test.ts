@@ -275,7 +275,8 @@ test("an application that is switched off is nobody's any more, and keeps its na
   expect(await news()).toEqual([["workbench/appChange"], ["workbench/appChange"]]);
   expect((await lin.ask("workbench/getCorpAppInfo", { appid: SHUTTLE })).code).toBe(1);
   const { data } = await lin.ask("conversation/getConversations", {
-    ...{ filterType: "ids", conversationIds: [conversationId] },
+    filterType: "ids",
+    conversationIds: [conversationId],
   });
   expect(data.conversations).toMatchObject([{ name: "班车通知" }]);
   set(1);

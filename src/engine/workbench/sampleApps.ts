@@ -37,13 +37,21 @@ const apps: SampleEntry[] = [
     hasFigures: true,
   },
   {
-    ...{ id: SampleApp.news, name: "通知公告", description: "单位的最新消息", icon: ["megaphone", 4], group: 2 },
-    ...{ home: lastingAddress("news", "/"), hasFigures: true },
+    id: SampleApp.news,
+    name: "通知公告",
+    description: "单位的最新消息",
+    icon: ["megaphone", 4],
+    group: 2,
+    home: lastingAddress("news", "/"),
+    hasFigures: true,
   },
   { id: SampleApp.rooms, name: "会议室预订", description: "查看和预订会议室", icon: ["calendarCheck", 1] },
   { id: SampleApp.attendance, name: "考勤打卡", description: "上下班打卡与记录", icon: ["clock", 2] },
   {
-    ...{ id: 4005, name: "用印申请", description: "公章与合同章", icon: ["signature", 5] },
+    id: 4005,
+    name: "用印申请",
+    description: "公章与合同章",
+    icon: ["signature", 5],
     answers: {
       办理流程:
         "1. 部门负责人在申请单上签字。\n2. 带上申请单和文件，到院办公室登记。\n3. 当场用印，原件带走，办公室留存复印件。",
@@ -52,7 +60,10 @@ const apps: SampleEntry[] = [
     },
   },
   {
-    ...{ id: 4006, name: "公务用车", description: "市内与长途用车", icon: ["carFront", 2] },
+    id: 4006,
+    name: "公务用车",
+    description: "市内与长途用车",
+    icon: ["carFront", 2],
     answers: {
       怎样预约: "市内用车提前两小时、长途用车提前一天，向车队说明时间、地点和人数。",
       用车标准: "两人以上外出，或携带设备、涉密材料时，可以申请公务用车。其他情况请乘公共交通，凭票报销。",
@@ -60,7 +71,10 @@ const apps: SampleEntry[] = [
     },
   },
   {
-    ...{ id: 4007, name: "物资领用", description: "办公用品与设备", icon: ["package", 3] },
+    id: 4007,
+    name: "物资领用",
+    description: "办公用品与设备",
+    icon: ["package", 3],
     answers: {
       领用时间: "每周二、周四 14:00 至 16:30，一号楼地下一层库房。",
       可领物品: {
@@ -71,7 +85,10 @@ const apps: SampleEntry[] = [
     },
   },
   {
-    ...{ id: 4008, name: "访客预约", description: "来访登记", icon: ["idCard", 6] },
+    id: 4008,
+    name: "访客预约",
+    description: "来访登记",
+    icon: ["idCard", 6],
     answers: {
       预约须知: "请在来访前一天，把访客的姓名、单位、车牌和到达时间告诉门卫室。访客凭身份证换取访客证。",
       停车位置: "访客车辆停在东门停车场，两小时内免费。",
@@ -79,7 +96,10 @@ const apps: SampleEntry[] = [
     },
   },
   {
-    ...{ id: 4009, name: "报修服务", description: "水电、网络与办公设备", icon: ["wrench", 7] },
+    id: 4009,
+    name: "报修服务",
+    description: "水电、网络与办公设备",
+    icon: ["wrench", 7],
     answers: {
       报修: {
         网络: "请先确认网线已插好，并重新启动电脑。仍不能上网时，拨打内线 8300，说明房间号和网口编号。",
@@ -90,21 +110,33 @@ const apps: SampleEntry[] = [
     },
   },
   {
-    ...{ id: 4010, name: "图书室", description: "借阅与荐购", icon: ["bookOpen", 0], group: 3 },
+    id: 4010,
+    name: "图书室",
+    description: "借阅与荐购",
+    icon: ["bookOpen", 0],
+    group: 3,
     answers: {
       开放时间: "工作日 9:00 至 17:30，周三延长至 20:00。",
       借阅规则: "每人每次可借三册，借期四周，可以续借一次。",
     },
   },
   {
-    ...{ id: 4011, name: "仪器共享", description: "大型仪器的开放时间", icon: ["microscope", 1], group: 3 },
+    id: 4011,
+    name: "仪器共享",
+    description: "大型仪器的开放时间",
+    icon: ["microscope", 1],
+    group: 3,
     answers: {
       开放仪器: "电子显微镜：二号楼 105。\n质谱仪：二号楼 108。\n三维扫描仪：三号楼 201。",
       使用条件: "首次使用前须参加半天的操作培训，每月第一个周一开课。",
     },
   },
   {
-    ...{ id: 4012, name: "培训学习", description: "课程安排", icon: ["graduationCap", 5], group: 3 },
+    id: 4012,
+    name: "培训学习",
+    description: "课程安排",
+    icon: ["graduationCap", 5],
+    group: 3,
     answers: {
       本月课程: "数据分级标准解读：第二周周四 14:00。\n公文写作：第三周周二 9:30。\n地点均为一号楼报告厅。",
       怎样报名: "向所在部门的联络员报名，开课前一天截止。",

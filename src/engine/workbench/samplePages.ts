@@ -6,7 +6,11 @@ import { addMeetingRooms } from "../sites/meetingRooms/bookings.ts";
 import { SampleApp } from "./sampleApps.ts";
 
 const item = (name: string, fields: Partial<AppMenuItem>): AppMenuItem => ({
-  ...{ name, type: 1, url: "", key: "", subButtons: [] },
+  name,
+  type: 1,
+  url: "",
+  key: "",
+  subButtons: [],
   ...fields,
 });
 

@@ -62,7 +62,7 @@ function start(answers: Record<string, unknown> = {}) {
     await heeding.get("workbench/replaceUrl")?.(args, answer);
     return answer.data?.url ?? url;
   }
-  return { ...{ cookies, logs, judges, judge, prepare, session, ask, heeding, table } };
+  return { cookies, logs, judges, judge, prepare, session, ask, heeding, table };
 }
 
 const given = (cookies: readonly WebCookie[]) =>
@@ -141,9 +141,17 @@ test("only pages lead out of the client", async () => {
 });
 
 const PROXY = {
-  ...{ proxyType: "http", proxyServerAddress: "proxy.example", proxyServerPort: 8080, proxyInnerBrowser: true },
-  ...{ proxyUseBrowser: false, proxyAccount: "lin", proxyPassword: "secret", proxyHasSmartProxy: false },
-  ...{ proxySamrtServerAddress: "smart.example", proxySmartServerPort: 81, proxyHeaderSmartProxyFlag: "flag" },
+  proxyType: "http",
+  proxyServerAddress: "proxy.example",
+  proxyServerPort: 8080,
+  proxyInnerBrowser: true,
+  proxyUseBrowser: false,
+  proxyAccount: "lin",
+  proxyPassword: "secret",
+  proxyHasSmartProxy: false,
+  proxySamrtServerAddress: "smart.example",
+  proxySmartServerPort: 81,
+  proxyHeaderSmartProxyFlag: "flag",
 };
 const server = (host: string, port: number, scheme = "http") => ({ mode: "server", scheme, host, port });
 

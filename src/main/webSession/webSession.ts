@@ -24,10 +24,15 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
   bridge.heed("workbench/replaceUrl", ({ userId }, answer) => tickets.keep(userId, answer));
 
   const { realAddress, ...judges } = createJudge({
-    ...{ invoke, tickets, setCookies: session.setCookies, openOutside: openExternal, log },
+    invoke,
+    tickets,
+    setCookies: session.setCookies,
+    openOutside: openExternal,
+    log,
   });
   const permissions = createPagePermissions({
-    ...{ ask, inSight: session.inSight },
+    ask,
+    inSight: session.inSight,
     async isTrusted(origin) {
       if (tickets.isOwn(origin)) return true;
       const { code, data } = await invoke("workbench/getWorkbenchApps");

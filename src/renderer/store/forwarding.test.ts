@@ -132,9 +132,20 @@ test("lists have the first messages of a large record; what may not go outside i
     const messages = Array.from({ length: 3000 }, (_, at): ForwardedMessage => {
       const { contentType: type, ...content } = at === 2999 ? file : line;
       return {
-        ...{ time: at + 1, sender: CHEN, uin: CHEN, saasUin: "", from: "陈志远", name: "陈志远", corpanyId: "" },
-        ...{ corpanyName: "", conversationId: source, avatarUrl: "", showConvNickName: false, netStatus: 0 },
-        ...{ type, ...content },
+        time: at + 1,
+        sender: CHEN,
+        uin: CHEN,
+        saasUin: "",
+        from: "陈志远",
+        name: "陈志远",
+        corpanyId: "",
+        corpanyName: "",
+        conversationId: source,
+        avatarUrl: "",
+        showConvNickName: false,
+        netStatus: 0,
+        type,
+        ...content,
       };
     });
     const forwardMessage = { title: "会议记录", count: 3000, isShareHistory: false, messages };

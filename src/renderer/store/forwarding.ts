@@ -280,7 +280,12 @@ function parcelOf(message: PageMessage & Partial<FavoriteMessage>, origin: Origi
   const link = linkOf(message);
   const passOn: Parcel = ({ conversationId: targetConversationId }, clientId) =>
     useMessage().forwardMessage({
-      ...{ targetConversationId, messageId, collectionId, clientId, isForwardChatPermission, ...source },
+      targetConversationId,
+      messageId,
+      collectionId,
+      clientId,
+      isForwardChatPermission,
+      ...source,
       ...(!isForwardChatPermission && names),
     });
   if (!link) return passOn;

@@ -42,7 +42,13 @@ function itemOf(message: PageMessage): PageForwardedMessage {
   const from = sendUser?.name || senderName;
   const content = Object.fromEntries(KEPT.map((field) => [field, message[field]]));
   return {
-    ...{ ...content, name: message.name || from },
-    ...{ type: contentType, time: sendTime, sender, uin: sender, from, conversationId },
+    ...content,
+    name: message.name || from,
+    type: contentType,
+    time: sendTime,
+    sender,
+    uin: sender,
+    from,
+    conversationId,
   } as PageForwardedMessage;
 }

@@ -102,8 +102,10 @@ export async function checkAuthAndOpenMultiVoip(isVideo: unknown, userIds: UserI
   const convId = await chatWith(first);
   if (!convId) return;
   await windowManager.showVoipWin({
-    ...{ meetingType: kindOf(isVideo), convId },
-    ...{ userIds: [first, ...others, me], isMulti: true },
+    meetingType: kindOf(isVideo),
+    convId,
+    userIds: [first, ...others, me],
+    isMulti: true,
   });
 }
 

@@ -4,7 +4,10 @@ import type { WatermarkInfo } from "./modules/user/state.ts";
 import { watermarkRows } from "./watermark.ts";
 
 const LIN = {
-  ...{ name: "林晓雨", englishName: "", emailAddr: "lin@qinghe.example", mobile: "15400001001" },
+  name: "林晓雨",
+  englishName: "",
+  emailAddr: "lin@qinghe.example",
+  mobile: "15400001001",
   customFields: [{ fieldId: "7", value: "A-12" }],
 } as unknown as UserRecord;
 

@@ -360,7 +360,8 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
 }
 
 const newView = (window: ShellWindow, options: WebViewOptions): HeldView => ({
-  ...{ window, options },
+  window,
+  options,
   state: NOTHING_LOADED,
   dialogs: new AbortController(),
 });

@@ -28,7 +28,12 @@ export function createSideSessions(devtools: DevTools, limit: (context: string) 
       if (!browserContextId) return [];
       const { cookies } = await devtools.send("Storage.getCookies", { browserContextId });
       return cookies.map(({ name, value, domain, path, secure, httpOnly, sameSite = "", expires, session }) => ({
-        ...{ name, value, domain, path, secure, httpOnly },
+        name,
+        value,
+        domain,
+        path,
+        secure,
+        httpOnly,
         url: `http${secure ? "s" : ""}://${domain.replace(/^\./, "")}${path}`,
         sameSite: sameSite === "None" ? "no_restriction" : sameSite.toLowerCase(),
         expirationDate: session ? undefined : expires,

@@ -61,7 +61,10 @@ const { client } = display;
 const ignore = () => {};
 const [system, shape, keyboard, atoms, { windowCalled, tellTitle, watch }] = await Promise.all([
   WindowSystem.connect({
-    ...{ changed: ignore, focused: ignore, displaysChanged: ignore, screenSaved: ignore },
+    changed: ignore,
+    focused: ignore,
+    displaysChanged: ignore,
+    screenSaved: ignore,
     // The browser asks for it only after the person has used one of its pages or notices.
     frontAsked(window) {
       const view = viewOfWindow(window);

@@ -136,7 +136,18 @@ export function useChatChoice(
   const activeRow = computed(() => (isSearching.value ? views().search?.active : active.value) || undefined);
 
   return {
-    ...{ picked, remove, pick, turns, keyword, isSearching, active, activeRow, levels },
-    ...{ pickFound, submit, submitNew, press },
+    picked,
+    remove,
+    pick,
+    turns,
+    keyword,
+    isSearching,
+    active,
+    activeRow,
+    levels,
+    pickFound,
+    submit,
+    submitNew,
+    press,
   };
 }

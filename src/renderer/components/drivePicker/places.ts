@@ -43,7 +43,9 @@ export function rowsOfSpaces(spaces: readonly CaboraSpace[]): Row[] {
     .filter(({ spaceId }) => !spaceId.startsWith(HIDDEN))
     .toSorted((one, other) => rank(one) - rank(other))
     .map(({ spaceId, name, auth }) => ({
-      ...{ id: spaceId, name, detail: LEVELS[auth]?.() ?? "" },
+      id: spaceId,
+      name,
+      detail: LEVELS[auth]?.() ?? "",
       place: { spaceId, folderId: spaceId, name, auth },
     }));
 }

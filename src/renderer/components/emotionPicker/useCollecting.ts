@@ -25,7 +25,9 @@ export function useCollecting(tell: (notice: string) => void) {
     if (width <= 0 || height <= 0) return tell(t("添加表情错误"));
     const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
     const answer = await store.addCollectionEmotion({
-      ...{ path, width: Math.round(width * scale), height: Math.round(height * scale) },
+      path,
+      width: Math.round(width * scale),
+      height: Math.round(height * scale),
       isStatic: !path.toLowerCase().endsWith(".gif"),
     });
     if (!answer.errorSize) return tell(answer.code === 0 ? t("添加成功") : answer.status);

@@ -84,7 +84,10 @@ const updateOf = (pannelIndex: number) => ({ action: "update", pageIndex: pannel
 function builtInPannels(): BuiltInPannel[] {
   const { pindo_emotion, emoji } = getEmotionData();
   const pannel = (groupId: BuiltInPannel["groupId"], index: number, icon: string, emotions: typeof emoji) => ({
-    ...{ groupId, index, status: "success" as const, emotions },
+    groupId,
+    index,
+    status: "success" as const,
+    emotions,
     groupIconPath: `${IMAGES}/${icon}@2x.png`,
     emojis: Object.entries(emotions).map(([key, value]) => ({ key, value })),
   });
@@ -101,7 +104,9 @@ async function readCollected(): Promise<StickerPannel | undefined> {
   const add: AddItem = { type: "add", emoPath: `${IMAGES}/icon_collection_emotion_add.png`, index: 0, status: unknown };
   const emotions = data.emotions.map((sticker) => ({ ...sticker, status: unknown, index: 0 }));
   return {
-    ...{ groupId: "collection", index: COLLECTED, status: "normal" },
+    groupId: "collection",
+    index: COLLECTED,
+    status: "normal",
     groupIconPath: `${IMAGES}/icon_collection_emotion@2x.png`,
     emotions: numbered([add, ...emotions]),
   };
@@ -111,7 +116,9 @@ async function readPackage(pageIndex: number): Promise<StickerPannel | undefined
   const { code, data } = await request("conversation/getEmotion", { pageIndex });
   if (code !== 0) return undefined;
   return {
-    ...{ groupId: data.groupId, index: FIRST_PACKAGE + pageIndex, status: "normal" },
+    groupId: data.groupId,
+    index: FIRST_PACKAGE + pageIndex,
+    status: "normal",
     groupIconPath: await imageLocalPath(data.groupIconUrl, { isEmotion: true }),
     emotions: numbered(data.emotions.map((sticker) => ({ ...sticker, status: StickerStatus.unknown }))),
   };

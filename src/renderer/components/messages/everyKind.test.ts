@@ -16,8 +16,14 @@ vi.mock("../../../bridge/ipcBridge.ts");
 const nameOf = new Map<number, string>(Object.entries(Kind).map(([name, kind]) => [kind, name]));
 const message = (contentType: Kind) =>
   ({
-    ...{ messageId: "1", conversationId: "S:7_8", sender: "8", flag: 0, contentType },
-    ...{ isForwardableMessage: true, cabora: { storeId: "1" }, articles: [{ title: "a" }] },
+    messageId: "1",
+    conversationId: "S:7_8",
+    sender: "8",
+    flag: 0,
+    contentType,
+    isForwardableMessage: true,
+    cabora: { storeId: "1" },
+    articles: [{ title: "a" }],
   }) as PageMessage;
 /** Events of a conversation, such as a new name, are lines of text without card and menu. */
 const sent = messageKinds.filter((kind) => !getIsControlMsg(kind));

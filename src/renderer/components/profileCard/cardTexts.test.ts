@@ -41,7 +41,12 @@ test("departments without a way to them are left out, and jobs where positions a
 });
 
 const field = (fieldId: string, change: Partial<CustomField>): CustomField => ({
-  ...{ fieldId, name: `名${fieldId}`, fieldType: 0, value: "", urlInfo: { name: "", url: "" }, isExternalField: false },
+  fieldId,
+  name: `名${fieldId}`,
+  fieldType: 0,
+  value: "",
+  urlInfo: { name: "", url: "" },
+  isExternalField: false,
   ...change,
 });
 

@@ -41,7 +41,9 @@ export function useCardPerson(card: () => ProfileCard) {
       // The main window is asked, which then also reports changes.
       inTime(
         userPool.getByUserId(userId, {
-          ...{ isQueryUserInfo: true, needAvatar: true, needDeparts: true },
+          isQueryUserInfo: true,
+          needAvatar: true,
+          needDeparts: true,
           source: UserQuerySource.kPROFILE,
         }),
       ),

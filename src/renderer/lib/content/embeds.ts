@@ -58,8 +58,13 @@ export function documentPiece(document: Link & { notaro?: object; isSaasMessage?
   const { title, description, previewImageUrl: icon, isSaasMessage } = document;
   const { url, notaro } = withoutShareCode({ ...document, url: document.url ?? "" });
   return embed("Notaro", {
-    ...{ contentType: ContentType.LINK, title, desc: wordsIn(description), icon, url },
-    ...{ notaro: JSON.stringify(notaro), isSass: isSaasMessage || "" },
+    contentType: ContentType.LINK,
+    title,
+    desc: wordsIn(description),
+    icon,
+    url,
+    notaro: JSON.stringify(notaro),
+    isSass: isSaasMessage || "",
   });
 }
 
@@ -72,8 +77,18 @@ export function videoPiece(video: Partial<PageMessage>): Piece {
   const { size, msgPreviewImg: icon, previewImgUrl, fileLocalPath, videoId, isSaasMessage: isSass } = video;
   const { videoWidth: width, videoHeight: height, videoDuration: time, contentType = ContentType.VIDEO } = video;
   return embed("video", {
-    ...{ contentType, title: t("视频"), size, icon, url: previewImgUrl, path: fileLocalPath || video.path },
-    ...{ mask: true, width, height, time, isSass, videoId },
+    contentType,
+    title: t("视频"),
+    size,
+    icon,
+    url: previewImgUrl,
+    path: fileLocalPath || video.path,
+    mask: true,
+    width,
+    height,
+    time,
+    isSass,
+    videoId,
   });
 }
 

@@ -32,7 +32,9 @@ function originOf(message: PageForwardedMessage): Omit<OutgoingRecordItem, "text
     time: message.sendTime ?? message.time ?? 0,
     conversationId: message.conversationId ?? ("" as ConversationId),
     sender: sender ?? ("" as UserId),
-    ...{ senderAvatar: avatarUrl, corpanyid: corpanyId, netStatus },
+    senderAvatar: avatarUrl,
+    corpanyid: corpanyId,
+    netStatus,
     ...(messageId
       ? { uin: sender ?? uin, from: shownName, name: shownName }
       : { uin: uin || sender || "", from: message.from, name: message.name ?? "" }),

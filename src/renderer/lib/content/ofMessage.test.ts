@@ -24,7 +24,10 @@ async function passOn(message: object) {
 const link = { contentType: ContentType.LINK, title: "题", description: "说明", url: "https://a.example/" };
 const document = { ...link, url: "https://a.example/doc?docid=1&scode=SECRET", notaro: { shareCode: "SECRET" } };
 const driveFile = {
-  ...{ contentType: ContentType.kContentFileQZTARNZoqDisk, name: "表", size: 5, fileId: "d" },
+  contentType: ContentType.kContentFileQZTARNZoqDisk,
+  name: "表",
+  size: 5,
+  fileId: "d",
   cabora: { storeId: "s", encryKey: "SECRET" },
 };
 const film = { contentType: ContentType.VIDEO, size: 9, videoDuration: 4, videoWidth: 3, videoHeight: 2 };
@@ -106,7 +109,10 @@ test("a record of messages keeps who said what; what cannot travel in it becomes
       sender: "8",
       forwardMessages: [
         {
-          ...{ time: 5, uin: "7", name: "安", corpanyid: "c" },
+          time: 5,
+          uin: "7",
+          name: "安",
+          corpanyid: "c",
           texts: [{ content: "好" }, { emotionType: "pindo_emotion" }, { emotionType: "emoji" }],
         },
         { from: "林", image: { path: "u" } },

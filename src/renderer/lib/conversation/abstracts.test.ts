@@ -17,8 +17,12 @@ const mention = (atUserId: string) => ({ conversationId: "R:1", richMessage: [{ 
 const conversation = (conversationId: string, fields = {}) => ({ conversationId, ...fields }) as ConversationRecord;
 const today = (hour: number, minutes: number) => new Date(2026, 2, 4, hour, minutes).getTime() / 1000;
 const meeting = {
-  ...{ contentType: 95, theme: "周会", creatorId: "9", creator: "Cid" },
-  ...{ sendTime: today(14, 15), meetingBeginTime: today(14, 30) },
+  contentType: 95,
+  theme: "周会",
+  creatorId: "9",
+  creator: "Cid",
+  sendTime: today(14, 15),
+  meetingBeginTime: today(14, 30),
 };
 const revoked = { flag: MessageFlag.kIsRevoke };
 

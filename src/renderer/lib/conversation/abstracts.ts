@@ -176,8 +176,17 @@ function groupEventOf(message: PageMessage): GroupEvent {
   const { messageId, conversationId, contentType, sender, senderCorpanyId, senderCorpanyName } = message;
   const { controlContent, invitees, inviteeCorps, originUidOfSConv, modifyAdminInfo, conversationInvite } = message;
   return {
-    ...{ messageId, conversationId, contentType, sender, senderCorpanyId, senderCorpanyName },
-    ...{ controlContent, invitees, inviteeCorps, originUidOfSConv, modifyAdminInfo },
+    messageId,
+    conversationId,
+    contentType,
+    sender,
+    senderCorpanyId,
+    senderCorpanyName,
+    controlContent,
+    invitees,
+    inviteeCorps,
+    originUidOfSConv,
+    modifyAdminInfo,
     conversationInviteType: conversationInvite,
     isReConstructed: true,
   };

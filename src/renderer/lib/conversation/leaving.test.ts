@@ -9,7 +9,9 @@ import { findSuccessors, handOverAndLeave, leaveGroup } from "./leaving.ts";
 vi.mock("../../../bridge/ipcBridge.ts");
 
 const group = {
-  ...{ conversationId: "R:1", creatorId: "1", flag: 0 },
+  conversationId: "R:1",
+  creatorId: "1",
+  flag: 0,
   memberList: [{ userId: "1" }, { userId: "2", isAdmin: true }, { userId: "3" }],
 } as ConversationRecord;
 const bob = { userId: "2" as UserId, successorName: "Bob", groupName: "Lunch" };

@@ -17,8 +17,19 @@ export function createTemplateMessage(message: PageMessage): TemplateMessage {
   const { isChecked, isSaasMessage, cabora, sendStatus, sequence, uniqid = getMsgUniqid(message) } = message;
   const chanaged = createTemplateConvChanaged(uniqid);
   return {
-    ...{ uniqid, messageId, conversationId, sendTime, serverId, recordType, contentType },
-    ...{ isChecked, isSaasMessage, cabora, sendStatus, sequence, chanaged },
+    uniqid,
+    messageId,
+    conversationId,
+    sendTime,
+    serverId,
+    recordType,
+    contentType,
+    isChecked,
+    isSaasMessage,
+    cabora,
+    sendStatus,
+    sequence,
+    chanaged,
   };
 }
 

@@ -14,7 +14,10 @@ import { postProcessRichMessage } from "./richText.ts";
 
 const viewer = { user: { userId: "7" as UserId, name: "Ann" }, isEnglishNameFirst: false };
 const group = {
-  ...{ conversationId: "R:1", name: "Team", externalType: "none", flag: 0 },
+  conversationId: "R:1",
+  name: "Team",
+  externalType: "none",
+  flag: 0,
   memberList: [{ userId: "9", nickName: "<i>Boss" }],
 } as ConversationRecord;
 

@@ -122,10 +122,15 @@ export async function openLink(message: Partial<PageMessage>): Promise<void> {
   if (!isLink(address)) return;
   const url = checkUrlHost(address);
   const page = {
-    ...{ url, title, description, previewImageUrl: withoutMark(previewImageUrl), showFixedTitle: true },
+    url,
+    title,
+    description,
+    previewImageUrl: withoutMark(previewImageUrl),
+    showFixedTitle: true,
     // With these the page can be found again in the favourites. Not for chats with people outside, from which nothing
     // is kept.
-    ...{ senderUserId: sender, conversationId },
+    senderUserId: sender,
+    conversationId,
     isFromOutConv: isExternalConv(conversationId && conversation_cache.peekConv(conversationId)),
   };
   const show = async () => void (await openBrowser(page).catch(tellFailure));

@@ -66,7 +66,10 @@ export async function invite(news: Pushes["profile/loginToUseSaasServiceNoti"]):
   const { bounds } = await ipcInvoke("get_which_screen");
   const { sender: userId, tipsTitle: title, avatorUrl: avator, tipsType } = first;
   await windowManager.showPassiveAuthWin({
-    ...{ userId, title, avator, type: getAuthTypeByServiceName(tipsType) },
+    userId,
+    title,
+    avator,
+    type: getAuthTypeByServiceName(tipsType),
     bounds: {
       x: bounds.x + bounds.width - INVITATION_SIZE.width - INVITATION_MARGIN,
       y: bounds.y + INVITATION_MARGIN,

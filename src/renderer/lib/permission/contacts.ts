@@ -68,8 +68,14 @@ export async function operate(request: ContactRequest, what: "check" | "add"): P
   const operateType = ADD_CONTACT_OPERATE_TYPE[what];
   const ask = (addSource?: number) =>
     requestInTime("profile/operateExternalUserOrApply", {
-      ...{ userId, openId, corpanyId, senderUserId, conversationId, reason },
-      ...{ operateType, addSource },
+      userId,
+      openId,
+      corpanyId,
+      senderUserId,
+      conversationId,
+      reason,
+      operateType,
+      addSource,
     });
   const isBackAgain = what === "add" && userId && (await queryIsOnlyOtherSideFriend(userId));
   let answer = await ask(from);

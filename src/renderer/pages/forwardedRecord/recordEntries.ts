@@ -27,12 +27,10 @@ export function entriesOf({ forwardMessage, messageId, conversationId }: Partial
     const { forwardMessage: inner, type, time } = item;
     const entry = {
       ...item,
-      ...{
-        messageId,
-        conversationId,
-        fileIndex: count,
-        fileCheckMesasgeId: checkedFrom && String(checkedFrom + BigInt(count)),
-      },
+      messageId,
+      conversationId,
+      fileIndex: count,
+      fileCheckMesasgeId: checkedFrom && String(checkedFrom + BigInt(count)),
       contentType: item.contentType ?? type,
       senderType: UserType.kNormal,
       sendTime: isTime(time) ? time : 0,

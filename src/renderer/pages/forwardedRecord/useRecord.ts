@@ -118,7 +118,9 @@ export function useRecord() {
       return {
         ...entry,
         // A sender who is unknown here only has the name from the record, and must not be confused with anybody.
-        ...{ isSelf: false, sendUser, sender: sendUser?.userId ?? ("" as RecordEntry["sender"]) },
+        isSelf: false,
+        sendUser,
+        sender: sendUser?.userId ?? ("" as RecordEntry["sender"]),
         senderName: from || senderName || name || "",
         corpanyName: isOfOwnCompany ? "" : corpanyName,
         sendTimeStr: timeText(entry, year),

@@ -63,7 +63,10 @@ export function usePictures(params: WindowParams["imgPreview"]) {
       const count = pageCount;
       const page = await ipcGetConversationFiles({
         conversationId: pictures.value[0]!.conversationId,
-        ...{ fileType: "imageAndVideo", isIncludeDetail: "true", requestKey, pageCount: count },
+        fileType: "imageAndVideo",
+        isIncludeDetail: "true",
+        requestKey,
+        pageCount: count,
         direction: SENT[direction],
         lastFileid: { originType: 0, msgId: anchors[direction].messageId },
       });

@@ -54,7 +54,9 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
 
   async function enter(): Promise<void> {
     const room = await requestInTime("voip/enterVoipRoom", {
-      ...{ reenter: false, deviceType: 64, isOpenVideo: false },
+      reenter: false,
+      deviceType: 64,
+      isOpenVideo: false,
       roomId,
     });
     if (room.code !== 0 || !room.roomType) return error(`[remote] room ${roomId} cannot be entered: ${room.code}`);
@@ -62,8 +64,12 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
       currentConversation ?? (await ipcGetConversationById(conversationId));
     if (!conversation) return leaveRoom(roomId);
     const call = {
-      ...{ type: REMOTE_CALLING_TYPE.ASK_ACCEPT, roomType: room.roomType, roomId },
-      ...{ currentConversation: conversation, currUserInfo: initiator, userName: name.value },
+      type: REMOTE_CALLING_TYPE.ASK_ACCEPT,
+      roomType: room.roomType,
+      roomId,
+      currentConversation: conversation,
+      currUserInfo: initiator,
+      userName: name.value,
     };
     await showRoom(roomId, () => windowManager.showRemoteCallingWin(call));
   }

@@ -81,8 +81,14 @@ test("a proposed start that nobody has touched moves on with the clock", () => {
 test("a change that is saved at once invites the same people, and nobody who was removed", () => {
   const member = (userId: string, memberFlag: number) => ({ userId, name: `n${userId}`, memberFlag });
   const meeting = {
-    ...{ topic: "周会", description: "", beginTime: seconds("10:00"), endTime: seconds("11:30"), reminderTime: 77 },
-    ...{ creator: "1", mvIdList: ["9"], attach_list: [] },
+    topic: "周会",
+    description: "",
+    beginTime: seconds("10:00"),
+    endTime: seconds("11:30"),
+    reminderTime: 77,
+    creator: "1",
+    mvIdList: ["9"],
+    attach_list: [],
     members: [member("1", 1), member("2", 1), member("3", 9), member("4", 5)],
   } as unknown as Meeting;
   const draft = draftOf(meeting);

@@ -62,8 +62,17 @@ export function newDraft(now = Date.now()): Draft {
   const [startDay, startTime] = nextStep(now + MINUTE);
   const [endDay, endTime] = nextStep(now + MINUTE + HOUR);
   return reactive({
-    ...{ topic: "", isVideo: false, startDay, startTime, duration: 60, endDay, endTime },
-    ...{ reminderTime: 900, remark: "", people: [], files: [] },
+    topic: "",
+    isVideo: false,
+    startDay,
+    startTime,
+    duration: 60,
+    endDay,
+    endTime,
+    reminderTime: 900,
+    remark: "",
+    people: [],
+    files: [],
   });
 }
 
@@ -74,7 +83,11 @@ export function draftOf(meeting: Meeting): Draft {
   return reactive({
     topic: meeting.topic,
     isVideo: meeting.isVideo,
-    ...{ startDay, startTime, duration: CUSTOM_END, endDay, endTime },
+    startDay,
+    startTime,
+    duration: CUSTOM_END,
+    endDay,
+    endTime,
     reminderTime: isKnown ? meeting.reminderTime : 900,
     remark: meeting.description,
     people: invitedTo(meeting),

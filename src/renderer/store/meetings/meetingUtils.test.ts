@@ -17,12 +17,25 @@ vi.mock("../../lib/permission/permission.ts", () => ({
 
 const $toast = vi.fn();
 const member = (userId: string, more = {}) => ({
-  ...{ userId, name: userId, status: 0, memberFlag: 1, isAttend: false, avatarLocalPath: "", ...more },
+  userId,
+  name: userId,
+  status: 0,
+  memberFlag: 1,
+  isAttend: false,
+  avatarLocalPath: "",
+  ...more,
 });
 const meeting = (more = {}) =>
   ({
-    ...{ meetingId: "7", meetingStatus: 1, meetingType: 2, isOpenVideo: 1, silentMode: 2, reminderType: 0 },
-    ...{ creator: "1", members: [member("1"), member("2"), member("3", { memberFlag: 9 })], mvIdList: ["2", "8"] },
+    meetingId: "7",
+    meetingStatus: 1,
+    meetingType: 2,
+    isOpenVideo: 1,
+    silentMode: 2,
+    reminderType: 0,
+    creator: "1",
+    members: [member("1"), member("2"), member("3", { memberFlag: 9 })],
+    mvIdList: ["2", "8"],
     ...more,
   }) as unknown as Meeting;
 

@@ -30,7 +30,10 @@ vi.stubGlobal("reportError", (error: unknown) => console.error(error));
 let lastId = 0;
 const message = (conversationId: ConversationId, text: string, fields: Partial<PageMessage> = {}) =>
   ({
-    ...{ conversationId, messageId: String(++lastId), sender: CHEN, contentType: ContentType.TEXT },
+    conversationId,
+    messageId: String(++lastId),
+    sender: CHEN,
+    contentType: ContentType.TEXT,
     richMessage: [{ text }],
     ...fields,
   }) as PageMessage;

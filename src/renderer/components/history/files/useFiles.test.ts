@@ -17,8 +17,14 @@ let owed: (() => void)[] | undefined;
 let isSilent = false;
 
 const record = (messageId: string) => ({
-  ...{ messageId, conversationId: messageId.slice(0, 3), contentType: ContentType.FILE, fileId: messageId },
-  ...{ sender: "1", sendTime: 1, name: messageId, netStatus: 0 },
+  messageId,
+  conversationId: messageId.slice(0, 3),
+  contentType: ContentType.FILE,
+  fileId: messageId,
+  sender: "1",
+  sendTime: 1,
+  name: messageId,
+  netStatus: 0,
 });
 
 beforeEach(() => {

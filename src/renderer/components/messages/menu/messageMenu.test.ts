@@ -19,15 +19,19 @@ const shown = (message: PageMessage, flags?: MenuFlags, scene: Scene = Scene.mes
 const text = { contentType: ContentType.TEXT, isForwardableMessage: true } as PageMessage;
 const place = { contentType: ContentType.LOCATION, isForwardableMessage: true } as PageMessage;
 const article = {
-  ...{ contentType: ContentType.APPNEWS, isForwardableMessage: true },
+  contentType: ContentType.APPNEWS,
+  isForwardableMessage: true,
   articles: [{ title: "a", url: "https://a.example" }],
 } as PageMessage;
 const notice = {
-  ...{ contentType: ContentType.kContentEmergency, isForwardableMessage: true },
+  contentType: ContentType.kContentEmergency,
+  isForwardableMessage: true,
   cardAction: { type: 0, url: "" },
 } as PageMessage;
 const document = {
-  ...{ contentType: ContentType.LINK, isForwardableMessage: true, url: "https://a.example" },
+  contentType: ContentType.LINK,
+  isForwardableMessage: true,
+  url: "https://a.example",
   notaro: { documentType: 0, mainid: "", mainidDesc: "" },
 } as PageMessage;
 const online = { ...file, onlyOnlinePreview: true, canOnlinePreview: true };

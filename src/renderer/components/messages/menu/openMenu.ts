@@ -177,7 +177,9 @@ async function itemsOf(shown: Shown, scene: Scene, event: MouseEvent): Promise<M
   ]);
   const isLoading = task?.type === "download" && needShowDownloadProgress(source, message, task);
   const entries = messageMenu(message, scene, {
-    ...{ isOnDisk: path !== "", isLoading, isCheckOn: isCheckOn === true },
+    isOnDisk: path !== "",
+    isLoading,
+    isCheckOn: isCheckOn === true,
     lacksVoiceTexts: !hasVoiceTexts || isEncrypted === true,
     canRecall,
     isJustWritten: (scene === Scene.sideHistory || scene === Scene.history) && isJustWritten(message),
@@ -193,7 +195,9 @@ async function itemsOf(shown: Shown, scene: Scene, event: MouseEvent): Promise<M
       action === "line"
         ? { type: "separator" }
         : {
-            ...{ label: LABELS[action](message), enabled: isEnabled, accelerator: KEYS[action] },
+            label: LABELS[action](message),
+            enabled: isEnabled,
+            accelerator: KEYS[action],
             click: () => void PERFORM[action](shown, event),
           },
   );

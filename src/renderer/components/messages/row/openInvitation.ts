@@ -31,7 +31,11 @@ export async function openInvitation(shown: PageMessage, conversation: Conversat
   await windowManager.showInviteConfirmWin({
     message: shown,
     data: {
-      ...{ conversationId, groupName, fromId, newMemberIds, reason },
+      conversationId,
+      groupName,
+      fromId,
+      newMemberIds,
+      reason,
       inviterInfo: {
         ...inviter,
         displayName: userDisplayName(inviter, currentViewer(), nickNameInConv(conversation, fromId)),

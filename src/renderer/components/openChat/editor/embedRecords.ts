@@ -13,15 +13,21 @@ export function recordOf(kind: EmbedKind, data: EmbedData): Partial<PageMessage>
       return { contentType: ContentType.CONTENT_IMAGEE, fileLocalPath: url };
     case "file":
       return {
-        ...{ contentType: Number(contentType) as ContentType, name: title, fileLocalPath: url === "./" ? "" : url },
+        contentType: Number(contentType) as ContentType,
+        name: title,
+        fileLocalPath: url === "./" ? "" : url,
         fileSizeStr: size === undefined ? t("文件夹") : readablizeBytes(size),
       };
     case "video":
       return { contentType: ContentType.VIDEO, name: path?.split("/").at(-1), fileLocalPath: path };
     case "location":
       return {
-        ...{ contentType: ContentType.LOCATION, title, address: address ?? desc },
-        ...{ latitude: Number(latitude), longitude: Number(longitude), zoom: Number(zoom) },
+        contentType: ContentType.LOCATION,
+        title,
+        address: address ?? desc,
+        latitude: Number(latitude),
+        longitude: Number(longitude),
+        zoom: Number(zoom),
       };
     case "forward":
       return { contentType: ContentType.FORWARD, ...JSON.parse(message ?? "{}") };

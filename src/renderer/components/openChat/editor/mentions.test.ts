@@ -6,7 +6,10 @@ import { UserType } from "../../../../common/codes/user.ts";
 import { findMembers, type Member, mayMentionAll, queryIn } from "./mentions.ts";
 
 const person = (id: string, name: string, py: string, more: Partial<Member> = {}): Member => ({
-  ...{ userId: id as UserId, name, py, userType: UserType.kNormal },
+  userId: id as UserId,
+  name,
+  py,
+  userType: UserType.kNormal,
   ...more,
 });
 const members = [

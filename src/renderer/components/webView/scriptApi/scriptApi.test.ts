@@ -57,7 +57,13 @@ function open(moved?: { rights: WebPageRights }, changes: Partial<WebViewHandle>
     api.hear({ channel: "workbenchEvent", args: [message], ...place });
   }
   return {
-    ...{ tell, heard, loadUrl, nav, question, leave: api.leave, rights: api.rights },
+    tell,
+    heard,
+    loadUrl,
+    nav,
+    question,
+    leave: api.leave,
+    rights: api.rights,
     goTo(address: string) {
       [url, visit] = [address, `${Number(visit) + 1}`];
     },

@@ -53,7 +53,10 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
     },
     /** The rights of the page, for the window that it moves into. */
     rights: (): WebPageRights => ({
-      ...{ visit: visit.id, sites: visit.rights(), agents: host.agents.known(), wishes: [...wishes.values()] },
+      visit: visit.id,
+      sites: visit.rights(),
+      agents: host.agents.known(),
+      wishes: [...wishes.values()],
       isMarkWanted: host.isMarkWanted.value,
     }),
     hear(message: WebFrameMessage): void {

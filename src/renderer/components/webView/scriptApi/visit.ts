@@ -20,7 +20,9 @@ export function startVisit(id: string, apis: Readonly<Record<string, ScriptApi>>
     const site = sites.get(name) ?? { granted: new Set<string>(), files: new LocalFiles() };
     sites.set(name, site);
     return {
-      ...{ visit: id, origin, files: site.files },
+      visit: id,
+      origin,
+      files: site.files,
       mayCall: (api) => Object.hasOwn(apis, api) && (apis[api]!.isFree || site.granted.has(api)),
       grant: (names) => {
         for (const api of names) site.granted.add(api);

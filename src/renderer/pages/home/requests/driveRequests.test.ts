@@ -80,11 +80,19 @@ test("discussions open at their places, and minimising and closing tell the docu
   open.mockImplementation(async () => ++window);
   vi.mocked(isValidWin).mockImplementation(async (id) => id !== 12); // the person has closed this window
   ask("cabora/kelvo_openDiscussWindows", {
-    ...{ positionX: 100, positionY: 600, isBottomLeftPosition: true, docId: "d", conversationIds: ["R:1", "R:2"] },
+    positionX: 100,
+    positionY: 600,
+    isBottomLeftPosition: true,
+    docId: "d",
+    conversationIds: ["R:1", "R:2"],
   });
   await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(2));
   ask("cabora/kelvo_openDiscussWindow", {
-    ...{ positionX: 900, positionY: 700, isBottomRightPosition: true, docId: "e", conversationId: "R:3" },
+    positionX: 900,
+    positionY: 700,
+    isBottomRightPosition: true,
+    docId: "e",
+    conversationId: "R:3",
   });
   await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(3));
   expect(open.mock.calls.map(([{ x, y }]) => [x, y])).toEqual([

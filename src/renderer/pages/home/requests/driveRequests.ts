@@ -27,7 +27,9 @@ const NEXT_BY = 50;
 /** The position of the window below the button at the top of a document. */
 const BELOW_HEADER: Point = { x: -42, y: 18 };
 const FOR_DOCUMENTS: ChatSelection["option"] = {
-  ...{ pickerType: "notaroType", excludeExternalContact: true, filterDismissedGroup: true },
+  pickerType: "notaroType",
+  excludeExternalContact: true,
+  filterDismissedGroup: true,
 };
 
 /** Handles requests of the drive's program to the person. */
@@ -81,7 +83,10 @@ async function choosePeople(
       cbChannel,
       title: title ?? t("选择联系人"),
       memberPickerOption: {
-        ...{ isDefaultEditable: false, mode: "multi", excludeExternalContact: true, notforconversation: true },
+        isDefaultEditable: false,
+        mode: "multi",
+        excludeExternalContact: true,
+        notforconversation: true,
         defaultDisabledUsers: present.map((userId) => ({ userId })),
         ...options,
       },
@@ -94,7 +99,8 @@ async function choosePeople(
 async function choosePeopleToName(asked: DriveRequest<"cabora/kelvo_selectContacts">): Promise<void> {
   const { selectedContacts = [], type, ...point } = asked.data;
   const chosen = await choosePeople(placeAt(point), selectedContacts, undefined, {
-    ...{ pickerType: "notaroRemindType", canSelectDepartment: type === "auth" },
+    pickerType: "notaroRemindType",
+    canSelectDepartment: type === "auth",
   });
   answer("cabora/kelvo_selectContacts", asked, { ...chosen, selectedConversationIds: [] });
 }
@@ -102,7 +108,8 @@ async function choosePeopleToName(asked: DriveRequest<"cabora/kelvo_selectContac
 async function choosePeopleToShareWith(asked: DriveRequest<"cabora/kelvo_selectContactsForMVDrive">): Promise<void> {
   const { disabledUserIds = [], title, ...point } = asked.data;
   const chosen = await choosePeople(placeAt(point), disabledUserIds, title, {
-    ...{ pickerType: "notaroType", canSelectDepartment: true },
+    pickerType: "notaroType",
+    canSelectDepartment: true,
   });
   answer("cabora/kelvo_selectContactsForMVDrive", asked, chosen);
 }
@@ -110,12 +117,16 @@ async function choosePeopleToShareWith(asked: DriveRequest<"cabora/kelvo_selectC
 async function showCard({ vid, positionX = 0, positionY = 0 }: DriveWishes["cabora/kelvo_viewProfile"]["data"]) {
   if (!vid) return;
   const userInfo = await useUser().getUser({
-    ...{ userId: String(vid) as UserId, isQueryUserInfo: true, source: UserQuerySource.kCABORA },
+    userId: String(vid) as UserId,
+    isQueryUserInfo: true,
+    source: UserQuerySource.kCABORA,
   });
   if (!userInfo) return;
   const event = { screenX: Math.ceil(positionX), screenY: Math.ceil(positionY) };
   await windowProfileManager.sendShowProfileEvent(userInfo, {
-    ...{ isSelfForceSend: true, event, showMode: profileShowMode.personal },
+    isSelfForceSend: true,
+    event,
+    showMode: profileShowMode.personal,
   });
 }
 

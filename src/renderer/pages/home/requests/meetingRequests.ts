@@ -58,8 +58,10 @@ export async function tipBounds({ left, top, right, bottom }: ScreenRect): Promi
   const factor = await scale();
   const inWindows = (pixels: number) => Math.floor(Math.floor(pixels) / factor);
   return {
-    ...{ x: inWindows(left), y: inWindows(top) + TIP_BELOW },
-    ...{ width: inWindows(right - left), height: inWindows(bottom - top) },
+    x: inWindows(left),
+    y: inWindows(top) + TIP_BELOW,
+    width: inWindows(right - left),
+    height: inWindows(bottom - top),
   };
 }
 
@@ -71,12 +73,16 @@ async function showTip({ device_rc, text_toast }: { device_rc?: ScreenRect; text
 async function showCard({ vid, show_pt }: Pushes["meeting/kelvo_viewProfile"]): Promise<void> {
   if (!vid) return;
   const userInfo = await useUser().getUser({
-    ...{ userId: String(vid) as UserId, isQueryUserInfo: false, source: UserQuerySource.kMEETING },
+    userId: String(vid) as UserId,
+    isQueryUserInfo: false,
+    source: UserQuerySource.kMEETING,
   });
   if (!userInfo) return;
   const event = { screenX: Math.ceil(show_pt?.positionX ?? 0), screenY: Math.ceil(show_pt?.positionY ?? 0) };
   await windowProfileManager.sendShowProfileEvent(userInfo, {
-    ...{ isSelfForceSend: true, event, showMode: profileShowMode.personal, alwaysOnTop: true, preWinId: "" },
+    isSelfForceSend: true,
+    event,
+    showMode: profileShowMode.personal,
   });
 }
 
@@ -94,7 +100,9 @@ export function sourceFields(source: CaptureSource | undefined) {
   if (!source) return { b_cancle: true };
   const isScreen = source.type === "screen";
   return {
-    ...{ b_cancle: false, is_desktop: isScreen, device_id: isScreen ? String(source.index ?? 0) : "" },
+    b_cancle: false,
+    is_desktop: isScreen,
+    device_id: isScreen ? String(source.index ?? 0) : "",
     window_id: isScreen ? "" : (source.id.split(":")[1] ?? ""),
   };
 }
@@ -106,8 +114,10 @@ async function chooseContacts({ options, r_data }: Pushes["meeting/kelvo_selectC
   const choice = await (isTransfer ? chooseHost(options, place) : choosePeople(options, place));
   const { users, departments } = idsIn(choice);
   await request("meeting/kelvo_selectContacts", {
-    ...{ selected_user_ids: users, selected_department_ids: departments },
-    ...{ OnSelectWndClose: choice === undefined, r_data },
+    selected_user_ids: users,
+    selected_department_ids: departments,
+    OnSelectWndClose: choice === undefined,
+    r_data,
   });
 }
 
@@ -144,9 +154,13 @@ function choosePeople(asked: ContactRequest, place: Partial<Point>) {
     const present = await peopleOf(immutable_selected_user_ids).catch((): UserRecord[] => []);
     const isClosedOutside = Boolean(await getSwitch(FeatureSwitchKey.saasServiceLoginOpt));
     await windowManager.showContactSelector({
-      ...{ ...place, cbChannel, title: t("选择联系人") },
+      ...place,
+      cbChannel,
+      title: t("选择联系人"),
       memberPickerOption: {
-        ...{ pickerType: "meetingInviteType", isDefaultEditable: false, notforconversation: true },
+        pickerType: "meetingInviteType",
+        isDefaultEditable: false,
+        notforconversation: true,
         mode: allow_multiple_selection ? "multi" : "single",
         excludeExternalContact: isClosedOutside,
         defaultCheckedUsers: present.map((userInfo) => ({ userInfo, userId: userInfo.userId })),

@@ -78,7 +78,9 @@ test("whoever chooses a file presents it once it is made ready, and others follo
 
   await arrive(0, 4);
   expect(documents.state).toMatchObject({
-    ...{ documentStatus: 1, isSidebarVisible: true, imgSize: { width: 930, height: 1000 } },
+    documentStatus: 1,
+    isSidebarVisible: true,
+    imgSize: { width: 930, height: 1000 },
   });
   documents.pages.changeCurPage(3);
   expect(asked("voip/docShareJumpToPage")).toEqual([{ pageIndex: 3 }]);

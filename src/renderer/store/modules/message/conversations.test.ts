@@ -25,8 +25,16 @@ const ids = (...texts: string[]) => texts as ConversationId[];
 
 function conversation(id: string, fields: Partial<ConversationRecord> = {}): ConversationRecord {
   const record: Partial<ConversationRecord> = {
-    ...{ conversationId: id as ConversationId, name: id, status: 0, memberList: [], externalType: "none" },
-    ...{ isHiddenApp: false, modifyTime: 10, isStickied: false, isBlocked: false, unreadCount: 0 },
+    conversationId: id as ConversationId,
+    name: id,
+    status: 0,
+    memberList: [],
+    externalType: "none",
+    isHiddenApp: false,
+    modifyTime: 10,
+    isStickied: false,
+    isBlocked: false,
+    unreadCount: 0,
     ...fields,
   };
   return record as ConversationRecord;

@@ -56,8 +56,13 @@ export function downloadActions(
     const { messageId, fileIndex = 0, name = "", size = 0 } = message;
     return follow(shown, () =>
       request("message/downloadFile", {
-        ...{ messageId, index: fileIndex, fileId: fileIdOf(message), fileName: name, fileSize: size },
-        ...{ fileTime: Math.ceil(Date.now() / 1000), asSent },
+        messageId,
+        index: fileIndex,
+        fileId: fileIdOf(message),
+        fileName: name,
+        fileSize: size,
+        fileTime: Math.ceil(Date.now() / 1000),
+        asSent,
         isNeedDownloadProgress: !isVoiceMsg(message) && !isVideoMsg(message),
         ...(isFileMsg(message) && { fileCheckMesasgeId: message.fileCheckMesasgeId ?? messageId }),
       }),

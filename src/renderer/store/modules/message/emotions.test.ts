@@ -6,11 +6,21 @@ import { startState } from "./state.ts";
 vi.mock("../../../../bridge/ipcBridge.ts");
 
 const sticker = (id: string) => ({
-  ...{ emoUrl: id, coverUrl: id, fileId: id, collectionId: id, desc: "", width: 9, height: 9 },
-  ...{ index: 0, status: StickerStatus.unknown },
+  emoUrl: id,
+  coverUrl: id,
+  fileId: id,
+  collectionId: id,
+  desc: "",
+  width: 9,
+  height: 9,
+  index: 0,
+  status: StickerStatus.unknown,
 });
 const pannel = (groupId: string, index: number, ...ids: string[]): StickerPannel => ({
-  ...{ groupId, index, groupIconPath: "", status: "normal" },
+  groupId,
+  index,
+  groupIconPath: "",
+  status: "normal",
   emotions: ids.map(sticker),
 });
 

@@ -14,7 +14,11 @@ const chain = (departmentIds: number[], names: string, job = "", isMain = false)
 });
 
 const peer = {
-  ...{ phone: "8202", emailAddr: "a@b.example", position: "工程师", unitName: "二院", unitId: 2 },
+  phone: "8202",
+  emailAddr: "a@b.example",
+  position: "工程师",
+  unitName: "二院",
+  unitId: 2,
   allDepartmentInfo: [chain([1, 9], "总院/临时组", "顾问"), chain([1, 2, 3], "总院/二院/研发部", "架构师", true)],
 };
 const everything = { isShowTel: true, isShowEmail: true, isShowParty: true, isShowDuty: true };
