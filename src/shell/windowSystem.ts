@@ -45,7 +45,7 @@ export interface WindowSystemEvents {
 /** With the focus, without it, or only in the task bar. */
 export type Showing = "active" | "inactive" | "minimized";
 
-interface Dressed {
+interface OwnWindow {
   state: WindowState;
   /** Whether the window manager draws a frame. Our own pages draw their title bar themselves. */
   hasFrame: boolean;
@@ -101,7 +101,7 @@ export class WindowSystem {
   readonly #xinerama: Xinerama | undefined;
   /** A window that is never shown. The windows inside it are hidden, but their pages load and paint. */
   readonly #limbo: number;
-  readonly #windows = new Map<XWindow, Dressed>();
+  readonly #windows = new Map<XWindow, OwnWindow>();
   readonly #events: WindowSystemEvents;
   #hiddenOthers: XWindow[] = [];
   /** The windows that the window manager has listed last. */
@@ -137,7 +137,7 @@ export class WindowSystem {
     this.#events = events;
     this.newWindows = new NewWindows(display, this.#root, atoms, {
       windows: () => [...this.#windows.keys()],
-      take: (window) => this.#dress(window),
+      take: (window) => this.#prepareNew(window),
     });
     this.#limbo = this.#x.AllocID();
     this.#x.CreateWindow(this.#limbo, this.#root, -100, -100, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
@@ -165,18 +165,18 @@ export class WindowSystem {
   }
 
   /** The browser asks for a frame again when it has read the desktop's theme. */
-  async #keepFrame(window: XWindow, { hasFrame }: Dressed) {
+  async #keepFrame(window: XWindow, { hasFrame }: OwnWindow) {
     const [, , found] = await readNumbers(this.#x, window, this.#atoms._MOTIF_WM_HINTS);
     if (found !== +hasFrame) this.#writeFrame(window, hasFrame);
   }
 
-  #dress(window: XWindow) {
+  #prepareNew(window: XWindow) {
     this.#writeFrame(window, false);
     this.#x.ChangeWindowAttributes(window, WITHOUT_GROUND);
     this.#x.ChangeProperty(REPLACE, window, this.#atoms.WM_CLASS, ATOM.STRING, 8, "kelvo\0Kelvo\0");
     this.#x.ReparentWindow(window, this.#limbo, 0, 0);
     this.#x.ChangeWindowAttributes(window, { overrideRedirect: 0 });
-    const dressed: Dressed = {
+    const own: OwnWindow = {
       state: { bounds: { x: 0, y: 0, width: 0, height: 0 }, minimized: false, maximized: false, fullScreen: false },
       hasFrame: false,
       shown: false,
@@ -185,8 +185,8 @@ export class WindowSystem {
       inTurn: createQueue(1),
       isManaged: false,
     };
-    this.#windows.set(window, dressed);
-    this.#readManaged(window, dressed); // the window manager may have taken the window already
+    this.#windows.set(window, own);
+    this.#readManaged(window, own); // the window manager may have taken the window already
   }
 
   // ---------- Showing and hiding ----------
@@ -285,7 +285,7 @@ export class WindowSystem {
     });
   }
 
-  async #withdraw(window: XWindow, known: Dressed) {
+  async #withdraw(window: XWindow, known: OwnWindow) {
     this.#x.UnmapWindow(window);
     // The window manager does not notice when a window inside one of ours is hidden, so it gets this message.
     const { SubstructureNotify, SubstructureRedirect } = x11.eventMask;
@@ -300,7 +300,7 @@ export class WindowSystem {
    * Resolves when the window manager has taken or released the window. On a busy machine this can take a while. If the
    * window were shown or hidden again earlier, the window manager would mix up the two and could lose the window.
    */
-  async #untilManaged(window: XWindow, known: Dressed, wanted: boolean) {
+  async #untilManaged(window: XWindow, known: OwnWindow, wanted: boolean) {
     const latest = performance.now() + BUSY_MANAGER_ANSWERS_WITHIN_MS;
     do await managedWithin(MANAGER_ANSWERS_WITHIN_MS, known, wanted);
     while (
@@ -317,7 +317,7 @@ export class WindowSystem {
     return (root.allEventMasks & x11.eventMask.SubstructureRedirect) !== 0;
   }
 
-  #inOrder(window: XWindow, step: (known: Dressed) => Promise<void>) {
+  #inOrder(window: XWindow, step: (known: OwnWindow) => Promise<void>) {
     const known = this.#windows.get(window);
     // The failure is handled here, because nobody waits for the result and an unhandled rejection would end the thread
     // of all windows.
@@ -425,7 +425,7 @@ export class WindowSystem {
   }
 
   /** A hidden window gets its size from us, so that its page is painted at that size before anybody sees it. */
-  async #prepareMaximized(window: XWindow, known: Dressed, maximized: boolean) {
+  async #prepareMaximized(window: XWindow, known: OwnWindow, maximized: boolean) {
     const { state, shown } = known;
     if (maximized === state.maximized) return;
     if (maximized) known.former = state.bounds;
@@ -437,7 +437,7 @@ export class WindowSystem {
   }
 
   /** Called when a window that is shown is no longer maximised, by whichever way. */
-  #hasBeenRestored(window: XWindow, known: Dressed) {
+  #hasBeenRestored(window: XWindow, known: OwnWindow) {
     if (known.former && known.appearedMaximized) this.#x.ConfigureWindow(window, known.former);
     known.former = undefined;
     known.appearedMaximized = false;
@@ -476,7 +476,7 @@ export class WindowSystem {
    * Writes our size limits again, because the browser replaces them from time to time. While it makes the window, its
    * own wish for a position can get lost between our reading and writing, so that is always ours too.
    */
-  async #writeSizeHints(window: XWindow, { minimum, maximum }: Dressed) {
+  async #writeSizeHints(window: XWindow, { minimum, maximum }: OwnWindow) {
     const written = await readNumbers(this.#x, window, this.#atoms.WM_NORMAL_HINTS);
     const hints = Array.from({ length: 18 }, (_, at) => written[at] ?? 0);
     const wanted = [...hints];
@@ -496,7 +496,7 @@ export class WindowSystem {
     this.#cutCorners(window, known);
   }
 
-  #cutCorners(window: XWindow, { corner, state: { bounds } }: Dressed) {
+  #cutCorners(window: XWindow, { corner, state: { bounds } }: OwnWindow) {
     if (corner) this.#shape?.Rectangles(SET, BOUNDING, window, 0, 0, rounded({ ...bounds, x: 0, y: 0 }, corner));
   }
 
@@ -562,7 +562,7 @@ export class WindowSystem {
     }
   }
 
-  async #readManaged(window: XWindow, known: Dressed) {
+  async #readManaged(window: XWindow, known: OwnWindow) {
     const [state = WITHDRAWN] = await readNumbers(this.#x, window, this.#atoms.WM_STATE);
     known.isManaged = state !== WITHDRAWN;
     known.managedRead?.();
@@ -570,7 +570,7 @@ export class WindowSystem {
     else if (known.isManaged) this.#keepHidden(window);
   }
 
-  async #readState(window: XWindow, known: Dressed) {
+  async #readState(window: XWindow, known: OwnWindow) {
     const [[wmState], atoms] = await Promise.all([
       readNumbers(this.#x, window, this.#atoms.WM_STATE),
       readNumbers(this.#x, window, this.#atoms._NET_WM_STATE),
@@ -688,7 +688,7 @@ export class WindowSystem {
 }
 
 /** Resolves when the window manager has taken or released the window, or after this time. */
-function managedWithin(ms: number, window: Dressed, wanted: boolean): Promise<void> {
+function managedWithin(ms: number, window: OwnWindow, wanted: boolean): Promise<void> {
   return new Promise((resolve) => {
     window.managedRead = () => {
       if (window.isManaged === wanted) resolve();
