@@ -32,7 +32,10 @@ export class Beside<Fields extends object, Data> {
   }
 }
 
-/** Thrown by a command that refuses. Pages show the message to the person. */
+/**
+ * Thrown by a command that refuses. Pages show the message to the person (`reasonOf`), so it has to be a translated
+ * text in plain words. Without one they say that it has failed.
+ */
 export class Refusal extends Error {
   readonly code: number;
   readonly details: object;

@@ -13,7 +13,7 @@ import { collectedAs } from "../lib/message/keeping.ts";
 import { getCurrConv } from "../lib/message/rights.ts";
 import { isSendFail } from "../lib/message/state.ts";
 import { fullPicture } from "../lib/messageAccess/pictures.ts";
-import { reasonOf } from "../lib/requestInTime.ts";
+import { reasonOf } from "../lib/reasonOf.ts";
 import { getSwitch } from "../lib/switches.ts";
 import { t, tc } from "../lib/translator.ts";
 import { getItem, setItem } from "../lib/userSetting.ts";

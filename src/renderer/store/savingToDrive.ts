@@ -5,7 +5,8 @@ import { isExternalConv } from "../lib/conversation/rules.ts";
 import { documentOf, judgePermissionAndJumpToPermission } from "../lib/drive/messages.ts";
 import { isImageMsg, isNotaroMsg, isVideoMsg } from "../lib/message/kinds.ts";
 import { getCurrConv } from "../lib/message/rights.ts";
-import { reasonOf, requestInTime } from "../lib/requestInTime.ts";
+import { reasonOf } from "../lib/reasonOf.ts";
+import { requestInTime } from "../lib/requestInTime.ts";
 import { t } from "../lib/translator.ts";
 import { useCabora } from "./modules/Cabora.ts";
 

@@ -6,7 +6,8 @@ import { showMenu } from "../../lib/contextMenu.ts";
 import { type BusEvents, Event } from "../../lib/event.ts";
 import { useBus } from "../../lib/listening.ts";
 import { log } from "../../lib/log.ts";
-import { reasonOf, requestInTime } from "../../lib/requestInTime.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 
 type AnswerButton = NonNullable<PageMessage["buttons"]>[number];

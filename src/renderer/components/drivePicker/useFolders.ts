@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from "vue";
 import { toast } from "../../lib/appHelper.ts";
-import { reasonOf, requestInTime } from "../../lib/requestInTime.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { canEdit, type Place, type Row, rowOfItem, rowsOfItems, rowsOfSpaces } from "./places.ts";
 

@@ -4,7 +4,7 @@ import type { UserId } from "../../../bridge/ids.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { keepCurrent } from "../../lib/listening.ts";
-import { reasonOf } from "../../lib/requestInTime.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { t } from "../../lib/translator.ts";
 
 /** The engine's code when nothing had to be changed, because somebody else has already done it. */

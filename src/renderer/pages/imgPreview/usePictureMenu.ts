@@ -6,7 +6,7 @@ import { addToFavourites } from "../../lib/favouriteLabel.ts";
 import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
 import { openFile } from "../../lib/messageAccess/opening.ts";
 import { fullPicture } from "../../lib/messageAccess/pictures.ts";
-import { reasonOf } from "../../lib/requestInTime.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { t } from "../../lib/translator.ts";
 import { copyMsgFile, saveMsgAs } from "../../store/fileActions.ts";
 import { forwardPicture } from "../../store/forwarding.ts";

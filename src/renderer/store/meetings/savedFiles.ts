@@ -1,7 +1,8 @@
 import type { Meeting, MeetingAttachment } from "../../../bridge/meetings.ts";
 import { createQueue } from "../../../common/queue.ts";
 import { toast } from "../../lib/appHelper.ts";
-import { reasonOf, requestInTime } from "../../lib/requestInTime.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { getMeetingDetail } from "./meetingUtils.ts";
 import { type AttachmentNews, identityOf } from "./useAttachments.ts";

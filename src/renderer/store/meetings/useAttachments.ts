@@ -8,7 +8,7 @@ import { toast } from "../../lib/appHelper.ts";
 import { selector } from "../../lib/filedialog.ts";
 import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
 import { usePushes } from "../../lib/listening.ts";
-import { reasonOf } from "../../lib/requestInTime.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { t } from "../../lib/translator.ts";
 import { downloadFile } from "./attachedFiles.ts";
 

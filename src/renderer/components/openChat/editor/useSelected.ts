@@ -14,7 +14,7 @@ import {
   isVoiceMsg,
 } from "../../../lib/message/kinds.ts";
 import { getForwardMsgTitle } from "../../../lib/messageAccess/briefs.ts";
-import { reasonOf } from "../../../lib/requestInTime.ts";
+import { reasonOf } from "../../../lib/reasonOf.ts";
 import { t, tc } from "../../../lib/translator.ts";
 import { forwardMessages } from "../../../store/forwarding.ts";
 import { useMessage } from "../../../store/modules/Message.ts";

@@ -1,0 +1,12 @@
+import type { NativeResult } from "../../bridge/native.ts";
+import { UNREACHABLE } from "../../common/codes/serverError.ts";
+import { t } from "./translator.ts";
+
+/** The reason for a refusal, as a text for the person. Some commands have it as their data. */
+export function reasonOf(
+  { code, message, data }: Partial<NativeResult> & Pick<NativeResult, "code">,
+  otherwise = t("操作失败"),
+): string {
+  const said = message || (typeof data === "string" && data);
+  return said || (code === UNREACHABLE ? t("网络不可用，请稍后再试") : otherwise);
+}
