@@ -58,7 +58,7 @@ export function askToClose(window: number): Promise<void> {
   });
 }
 
-/** Removes the wishes for size and place, as the browser does while it makes a window. */
+/** Removes the hints about size and place, as the browser does while it makes a window. */
 export function forgetSizeHints(window: number): Promise<void> {
   return onDisplay(async ({ client }) => {
     const [hints, sizeHints] = [await atom(client, "WM_NORMAL_HINTS"), await atom(client, "WM_SIZE_HINTS")];
@@ -82,7 +82,7 @@ export async function askForFrame(window: number): Promise<() => Promise<boolean
 }
 
 /** Runs `action` while tooltips of the program that owns this window keep appearing. */
-export function amidTooltips(window: number, action: () => Promise<unknown>): Promise<void> {
+export function whileTooltipsAppear(window: number, action: () => Promise<unknown>): Promise<void> {
   return onDisplay(async ({ client, root }) => {
     const [hints, pid] = await Promise.all([atom(client, "_MOTIF_WM_HINTS"), atom(client, "_NET_WM_PID")]);
     const owner = (await property(client, window, "_NET_WM_PID")).readUInt32LE();
@@ -101,7 +101,7 @@ export function amidTooltips(window: number, action: () => Promise<unknown>): Pr
  * Gives the hidden windows of the client to the window manager. Returns a function that tells how many have not been
  * taken back yet.
  */
-export async function letHiddenWindowsEscape(): Promise<() => Promise<number>> {
+export async function handOutHiddenWindows(): Promise<() => Promise<number>> {
   const treeOf = (client: XClient, window: number) => promisify(client.QueryTree).call(client, window);
   const escaped = await onDisplay(async ({ client, root }) => {
     const hidden: { window: number; home: number }[] = [];

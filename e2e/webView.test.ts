@@ -477,11 +477,11 @@ test("a view that was opened for a file alone ends with it, also when nobody wan
 
 test("no page gets the screen, neither by itself nor after a click", async () => {
   const script = `
-    const wish = () => navigator.mediaDevices.getDisplayMedia().then(() => "seen", ({ name }) => name);
-    addEventListener("click", async () => { document.title = await wish(); });`;
+    const askForScreen = () => navigator.mediaDevices.getDisplayMedia().then(() => "seen", ({ name }) => name);
+    addEventListener("click", async () => { document.title = await askForScreen(); });`;
   const page = await openViews(`${await site({ "/": `<title>Page</title><script>${script}</script>` })}/`);
   await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
-  expect(await run(page, "wish()")).toMatch(/Error$/);
+  expect(await run(page, "askForScreen()")).toMatch(/Error$/);
   await painted(page);
   await click(MIDDLE);
   await expect.poll(() => run(page, "document.title")).toMatch(/Error$/);

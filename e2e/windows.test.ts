@@ -4,12 +4,12 @@ import { expect, test } from "vitest";
 import { type App, startApp, WITH_RESERVE } from "./app.ts";
 import { open, pageOf, theWindow, titles } from "./childWindows.ts";
 import {
-  amidTooltips,
   askToClose,
   type DesktopWindow,
+  handOutHiddenWindows,
   isOnAllWorkspaces,
-  letHiddenWindowsEscape,
   listWindows,
+  whileTooltipsAppear,
 } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -164,7 +164,7 @@ test("windows open also after the page has died that opens them", async () => {
 
 test("a tooltip that appears while a window is being made is not taken for it", async () => {
   const { app } = await withoutServer(WITH_RESERVE);
-  await amidTooltips((await theWindow("Kelvo")).id, async () => {
+  await whileTooltipsAppear((await theWindow("Kelvo")).id, async () => {
     await open(app.mainPage(), "showSettingWin");
     await open(app.mainPage(), "showReadInfoWin");
     await pageInReserve(app);
@@ -175,7 +175,7 @@ test("a tooltip that appears while a window is being made is not taken for it", 
 test("a window that the window manager got hold of before it was hidden goes out of sight again", async () => {
   const { app, page } = await withoutServer(WITH_RESERVE);
   await pageInReserve(app);
-  const stillOut = await letHiddenWindowsEscape();
+  const stillOut = await handOutHiddenWindows();
   await eventually(async () => expect([await stillOut(), await titles()]).toEqual([0, ["Kelvo"]]));
   await open(page, "showSettingWin");
   await eventually(async () => expect(await titles()).toEqual(["Kelvo", "设置"]));

@@ -105,7 +105,7 @@ export interface MissedChat {
 }
 
 /** What the drive's program wants to have shown. It gets no answer. */
-export interface DriveWishes {
+export interface DriveOrders {
   "cabora/kelvo_closeDiscussWindow": { data: { docId?: string; conversationId?: string } };
   /** Like closing, but the program is told that each window was minimised. */
   "cabora/kelvo_hideDiscussWindow": { data: { docId?: string; conversationId?: string } };

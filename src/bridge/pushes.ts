@@ -3,7 +3,7 @@ import type { DocumentStroke, SharedDocument, VoipMember } from "./commands/call
 import type { TypingStatus } from "./commands/conversation.ts";
 import type { MessageRestrictions } from "./commands/setting.ts";
 import type { ConversationRecord } from "./conversation.ts";
-import type { DriveQuestion, DriveRequest, DriveWishes, ScreenPoint } from "./drive.ts";
+import type { DriveOrders, DriveQuestion, DriveRequest, ScreenPoint } from "./drive.ts";
 import type { ConversationId, MessageId, UserId } from "./ids.ts";
 import type { MediaPushes } from "./media.ts";
 import type { FileFindings, MessageRecord } from "./message.ts";
@@ -58,7 +58,7 @@ export interface ContactRequest {
 type DriveRequests = { [Name in DriveQuestion]: DriveRequest<Name> };
 
 /** Every push that pages can get, with its data. Pages choose by the name. */
-export interface Pushes extends MediaPushes, DriveRequests, DriveWishes {
+export interface Pushes extends MediaPushes, DriveRequests, DriveOrders {
   "network/change": { isNetworkReachable: boolean };
   "voip/voipCaptureVideo": {
     code: 0;

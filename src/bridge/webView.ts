@@ -245,7 +245,7 @@ export interface WebPageRights {
   /** The application as which each site has identified itself. */
   agents: [origin: string, app: AppId][];
   /** Requests by the page to be told of something, such as a click in the header. */
-  wishes: WebFrameMessage[];
+  subscriptions: WebFrameMessage[];
   isMarkWanted: boolean;
 }
 

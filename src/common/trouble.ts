@@ -5,7 +5,7 @@
 export type Trouble = "diskFull" | "inUse" | "damaged" | "unusable" | "missing" | "newer" | "closed";
 
 /** For reasons that neither SQLite nor the file system reports. */
-export class Troubled extends Error {
+export class UnusableFile extends Error {
   readonly trouble: Trouble;
 
   constructor(trouble: Trouble, message: string) {
@@ -51,7 +51,7 @@ const OF_FILES: Record<string, Trouble> = {
 /** The reason of a failure, or of the failure that has caused it. */
 export function troubleOf(error: unknown): Trouble | undefined {
   if (!(error instanceof Error)) return undefined;
-  if (error instanceof Troubled) return error.trouble;
+  if (error instanceof UnusableFile) return error.trouble;
   if ("errcode" in error) {
     return error.errcode === SQLITE_IOERR_SHMSIZE ? "diskFull" : OF_STORES[Number(error.errcode) & 0xff];
   }

@@ -26,7 +26,7 @@ type Disturbance = Omit<DebugCommands["debug/disturb"]["args"], "command">;
 const CALLS_KEPT = 5000;
 
 /** Wraps `answer` with commands for tests: they can record calls and let them fail or wait. */
-export function obeyTrialOrders(answer: Answer, context: Context, openAgain: () => void): Answer {
+export function withTestCommands(answer: Answer, context: Context, openAgain: () => void): Answer {
   const calls: { command: string; argsText: string | undefined }[] = [];
   const disturbances = new Map<string, Disturbance>();
   let lateByMs = Number(process.env.KELVO_LATE ?? 0);

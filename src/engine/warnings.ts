@@ -10,7 +10,7 @@ const AGAIN_AFTER_MS = 10 * 60_000;
 
 const warnedAt = new Map<string, number>();
 
-function nowAndThen(subject: string, tell: () => void): void {
+function notTooOften(subject: string, tell: () => void): void {
   const now = performance.now();
   if (now - (warnedAt.get(subject) ?? -AGAIN_AFTER_MS) < AGAIN_AFTER_MS) return;
   warnedAt.set(subject, now);
@@ -19,7 +19,7 @@ function nowAndThen(subject: string, tell: () => void): void {
 
 /** Shows a notice about a problem with this machine. The same text is shown every ten minutes at most. */
 export function warn({ emit }: Pick<Context, "emit">, text: string): void {
-  nowAndThen(text, () => emit("kelvoNotice", { title: customizationConfig[i18n.locale].appName, text }));
+  notTooOften(text, () => emit("kelvoNotice", { title: customizationConfig[i18n.locale].appName, text }));
 }
 
 export function diskFullText(): string {
@@ -42,5 +42,5 @@ function warnOfDamage(context: Context): void {
   if (isSound(installation)) {
     forget(installation, "organisationFile"); // after this advice it may be moved away
     warn(context, damagedText(organisation.file));
-  } else nowAndThen("storage/dataDamaged", () => push({ eventName: "storage/dataDamaged", eventData: {} }));
+  } else notTooOften("storage/dataDamaged", () => push({ eventName: "storage/dataDamaged", eventData: {} }));
 }

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { parentPort, workerData } from "node:worker_threads";
 import { i18n } from "../common/translator.ts";
-import { failureOf, namingFile, Troubled, troubleOf } from "../common/trouble.ts";
+import { failureOf, namingFile, troubleOf, UnusableFile } from "../common/trouble.ts";
 import { placeIn } from "../fileSystem/places.ts";
 import { type Answer, answerWith, hasEntry, Refusal } from "./answers.ts";
 import { commands } from "./commands.ts";
@@ -34,7 +34,7 @@ import {
 } from "./thread.ts";
 import { timedWorks } from "./timedWorks.ts";
 import { keepTime } from "./timekeeping.ts";
-import { obeyTrialOrders } from "./trial.ts";
+import { withTestCommands } from "./trial.ts";
 import { warnOfTrouble } from "./warnings.ts";
 
 if (!parentPort) throw new Error("Only openEngine starts this thread");
@@ -95,7 +95,7 @@ function open(startRecordText: string): OpenOutcome {
     );
     heedFailure = (error) => warnOfTrouble(context, error);
     answer = answerWith(commands, context, heedFailure);
-    if (trial) answer = obeyTrialOrders(answer, context, () => openAgain(startRecordText));
+    if (trial) answer = withTestCommands(answer, context, () => openAgain(startRecordText));
     log.note(0, `[engine] started with ${startRecordText}`);
     return { damaged };
   } catch (error) {
@@ -111,10 +111,10 @@ function openExpected(installation: Installation): Organisation {
   try {
     const isKnown = recall(installation, "organisationFile") === organisationFile;
     if (isKnown && !existsSync(organisationFile)) {
-      throw namingFile(organisationFile, new Troubled("missing", "the organisation's file is not there"));
+      throw namingFile(organisationFile, new UnusableFile("missing", "the organisation's file is not there"));
     }
     if (hasLostOrganisation(installation)) {
-      throw namingFile(organisationFile, new Troubled("damaged", "holds no organisation"));
+      throw namingFile(organisationFile, new UnusableFile("damaged", "holds no organisation"));
     }
     const organisation = openOrganisation(organisationFile);
     if (!isKnown) remember(installation, "organisationFile", organisationFile);

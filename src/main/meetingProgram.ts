@@ -6,19 +6,25 @@ import type { WindowManager } from "./windowManager.ts";
  * Opens the meeting window for a person who has entered a meeting. When the window closes, the person leaves the
  * meeting.
  */
-export function serveMeetingProgram({ heed, addonInvoke }: NativeBridge, { openWin }: Pick<WindowManager, "openWin">) {
-  heed("meeting/kelvo_startupmeetingapp", async ({ open_video, conference_info }, { code, data: { roomId } }) => {
-    if (code !== 0) return;
-    const { meeting_info, all_mute } = conference_info;
-    const leave = () => void addonInvoke("voip/closeVoipRoom", { roomId, reason: 1 }).catch(() => {});
-    const isMuted = all_mute || meeting_info.default_silent_mode === "SilentOpen";
-    const roomType = open_video ? VoipRoomType.kMultiVideoType : VoipRoomType.kMultiVoiceType;
-    const params = { roomId, roomType, meeting: { id: meeting_info.meeting_id, topic: meeting_info.topic, isMuted } };
-    try {
-      await openWin("meetingProgram", { params, title: meeting_info.topic, onClose: leave });
-    } catch (error) {
-      leave(); // the window could not be opened, and nobody should be in a meeting without one
-      throw error;
-    }
-  });
+export function serveMeetingProgram(
+  { onPageCommand, addonInvoke }: NativeBridge,
+  { openWin }: Pick<WindowManager, "openWin">,
+) {
+  onPageCommand(
+    "meeting/kelvo_startupmeetingapp",
+    async ({ open_video, conference_info }, { code, data: { roomId } }) => {
+      if (code !== 0) return;
+      const { meeting_info, all_mute } = conference_info;
+      const leave = () => void addonInvoke("voip/closeVoipRoom", { roomId, reason: 1 }).catch(() => {});
+      const isMuted = all_mute || meeting_info.default_silent_mode === "SilentOpen";
+      const roomType = open_video ? VoipRoomType.kMultiVideoType : VoipRoomType.kMultiVoiceType;
+      const params = { roomId, roomType, meeting: { id: meeting_info.meeting_id, topic: meeting_info.topic, isMuted } };
+      try {
+        await openWin("meetingProgram", { params, title: meeting_info.topic, onClose: leave });
+      } catch (error) {
+        leave(); // the window could not be opened, and nobody should be in a meeting without one
+        throw error;
+      }
+    },
+  );
 }

@@ -21,7 +21,7 @@ export function createNativeBridge(
   { broadcastToVisibleWindows, sendToWindowId }: WindowSenders,
 ) {
   const callWindows = { voip: 0, voipInvite: 0, meeting: 0, beRemote: 0, remoteCalling: 0, remote: 0 };
-  const heeding = new Map<Command, Heed<Command>>();
+  const commandListeners = new Map<Command, CommandListener<Command>>();
   let pushCount = 0;
 
   /** Rejects when the engine refuses the call or when its answer cannot be read. */
@@ -38,7 +38,7 @@ export function createNativeBridge(
     try {
       if (isForHost(args)) throw new Error("no page may ask for it");
       const answer = await addonInvoke(command, args);
-      await heeding.get(command)?.(args, answer, asker);
+      await commandListeners.get(command)?.(args, answer, asker);
       return answer;
     } catch (error) {
       writeMainLog(`[bridge] ${command} failed: ${error}`);
@@ -104,14 +104,18 @@ export function createNativeBridge(
   }
 
   /** Has the host informed of a command that a page has sent, before the page gets the answer. */
-  function heed<Name extends Command>(command: Name, heard: Heed<Name>): void {
-    heeding.set(command, heard as unknown as Heed<Command>);
+  function onPageCommand<Name extends Command>(command: Name, heard: CommandListener<Name>): void {
+    commandListeners.set(command, heard as unknown as CommandListener<Command>);
   }
 
-  return { addonInvoke, heed, listen, writeMainLog };
+  return { addonInvoke, onPageCommand, listen, writeMainLog };
 }
 
-type Heed<Name extends Command> = (args: ArgsOf<Name>, answer: ResultOf<Name>, asker: ShellWindow) => unknown;
+type CommandListener<Name extends Command> = (
+  args: ArgsOf<Name>,
+  answer: ResultOf<Name>,
+  asker: ShellWindow,
+) => unknown;
 
 /** Pages may open every file in the download folder, so only the host may change which folder it is. */
 const isForHost = (args: unknown) =>

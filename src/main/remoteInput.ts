@@ -6,14 +6,14 @@ import type { NativeBridge } from "./nativeBridge.ts";
  * Carries out the pointer and keyboard input of a remote session on this computer, but only while the bar is open that
  * tells the person about it.
  */
-export function serveRemoteInput({ heed, addonInvoke }: Pick<NativeBridge, "heed" | "addonInvoke">) {
+export function serveRemoteInput({ onPageCommand, addonInvoke }: Pick<NativeBridge, "onPageCommand" | "addonInvoke">) {
   const inputs = new Map<ShellWindow, RemoteInput>();
 
   // The engine refuses input that is malformed or comes from somebody without permission.
-  heed("media/operations", ({ operations, picture }, { code }, bar) => {
+  onPageCommand("media/operations", ({ operations, picture }, { code }, bar) => {
     if (code === 0 && bar.isVisible()) inputs.get(bar)?.play(operations, picture);
   });
-  heed("media/report", ({ connections = [] }, _, bar) => {
+  onPageCommand("media/report", ({ connections = [] }, _, bar) => {
     if (connections.some(({ state }) => state !== "good")) inputs.get(bar)?.letGo();
   });
 

@@ -9,7 +9,7 @@ import type { WindowOrders } from "./protocol.ts";
 import type { ShellWindow, WindowEvents, WindowOptions } from "./types.ts";
 import type { Showing, WindowState } from "./windowSystem.ts";
 
-interface Shelter {
+interface Surroundings {
   processId(): number;
   /** The position for a window of this size in the middle of the display at that point, or of the primary display. */
   centre(size: Size, at?: Point): Point;
@@ -23,7 +23,7 @@ export const CONTROL = Symbol("control");
 export class AppWindow implements ShellWindow {
   readonly #events = new EventEmitter<WindowEvents>();
   readonly id: WindowId;
-  readonly #shelter: Shelter;
+  readonly #surroundings: Surroundings;
   #state: WindowState;
   #title: string;
   #url: string;
@@ -34,9 +34,9 @@ export class AppWindow implements ShellWindow {
   #resizable: boolean;
   #alwaysOnTop = false;
 
-  constructor(id: WindowId, options: WindowOptions, shelter: Shelter) {
+  constructor(id: WindowId, options: WindowOptions, surroundings: Surroundings) {
     this.id = id;
-    this.#shelter = shelter;
+    this.#surroundings = surroundings;
     this.#title = options.title;
     this.#url = options.url;
     this.#minimum = options.minimumSize;
@@ -46,7 +46,7 @@ export class AppWindow implements ShellWindow {
     this.#state = { bounds, minimized: false, maximized: false, fullScreen: false };
   }
 
-  getProcessId = () => this.#shelter.processId();
+  getProcessId = () => this.#surroundings.processId();
   isDestroyed = () => this.#destroyed;
   isVisible = () => this.#visible;
   isFocused = () => this.#focused;
@@ -63,15 +63,15 @@ export class AppWindow implements ShellWindow {
   getURL = () => this.#url;
 
   async whenMade(): Promise<void> {
-    await this.#shelter.ask((question) => this.#shelter.order("askHandle", question));
+    await this.#surroundings.ask((question) => this.#surroundings.order("askHandle", question));
   }
 
   isMinimizable(): Promise<boolean> {
-    return this.#shelter.ask((question) => this.#shelter.order("askMinimizable", question));
+    return this.#surroundings.ask((question) => this.#surroundings.order("askMinimizable", question));
   }
 
   async isResponding(withinMs: number): Promise<boolean> {
-    const answered = this.#shelter.ask<boolean>((question) => this.#shelter.order("isResponding", question));
+    const answered = this.#surroundings.ask<boolean>((question) => this.#surroundings.order("isResponding", question));
     return Promise.race([answered, sleep(withinMs, false)]);
   }
 
@@ -90,57 +90,57 @@ export class AppWindow implements ShellWindow {
 
   #show(how: Showing) {
     this.#visible = true;
-    this.#shelter.order("show", how);
+    this.#surroundings.order("show", how);
     if (how !== "minimized") this.#events.emit("show");
   }
 
   hide() {
     if (!this.#visible) return;
     this.#visible = false;
-    this.#shelter.order("hide");
+    this.#surroundings.order("hide");
     this.#events.emit("hide");
   }
 
   focus() {
-    if (this.#visible) this.#shelter.order("focus");
+    if (this.#visible) this.#surroundings.order("focus");
   }
 
   present() {
     if (!this.#visible) this.show();
-    this.#shelter.order("present");
+    this.#surroundings.order("present");
   }
 
   minimize() {
-    this.#shelter.order("minimize");
+    this.#surroundings.order("minimize");
   }
 
   restore() {
-    if (this.#state.minimized) this.#shelter.order("focus");
+    if (this.#state.minimized) this.#surroundings.order("focus");
     else this.unmaximize();
   }
 
   maximize() {
-    this.#shelter.order("setMaximized", true);
+    this.#surroundings.order("setMaximized", true);
   }
 
   unmaximize() {
-    this.#shelter.order("setMaximized", false);
+    this.#surroundings.order("setMaximized", false);
   }
 
   setFullScreen(on: boolean) {
-    this.#shelter.order("setFullScreen", on);
+    this.#surroundings.order("setFullScreen", on);
   }
 
   center(on: "primary" | "own" = "primary") {
     const { bounds } = this.#state;
-    const { x, y } = this.#shelter.centre(bounds, on === "own" ? bounds : undefined);
+    const { x, y } = this.#surroundings.centre(bounds, on === "own" ? bounds : undefined);
     this.setPosition(x, y);
   }
 
   setBounds(change: Partial<Bounds>) {
     const bounds = { ...this.#state.bounds, ...change };
     if (!this.#resizable) this.#limitSize(bounds);
-    this.#shelter.order("setBounds", change);
+    this.#surroundings.order("setBounds", change);
     this[CONTROL].stateChanged({ ...this.#state, bounds });
   }
 
@@ -163,25 +163,25 @@ export class AppWindow implements ShellWindow {
   }
 
   #limitSize({ width, height }: Size) {
-    if (this.#resizable) this.#shelter.order("setSizeLimits", this.#minimum, undefined);
-    else this.#shelter.order("setSizeLimits", { width, height }, { width, height });
+    if (this.#resizable) this.#surroundings.order("setSizeLimits", this.#minimum, undefined);
+    else this.#surroundings.order("setSizeLimits", { width, height }, { width, height });
   }
 
   roundCorners(radius: number) {
-    this.#shelter.order("roundCorners", radius);
+    this.#surroundings.order("roundCorners", radius);
   }
 
   setAlwaysOnTop(on: boolean) {
     this.#alwaysOnTop = on;
-    this.#shelter.order("setAlwaysOnTop", on);
+    this.#surroundings.order("setAlwaysOnTop", on);
   }
 
   moveTop() {
-    this.#shelter.order("moveTop");
+    this.#surroundings.order("moveTop");
   }
 
   belongTo(owner: ShellWindow) {
-    this.#shelter.order("standAbove", owner.id);
+    this.#surroundings.order("standAbove", owner.id);
   }
 
   standAbove(owner: ShellWindow) {
@@ -207,44 +207,44 @@ export class AppWindow implements ShellWindow {
   }
 
   setVisibleOnAllWorkspaces() {
-    this.#shelter.order("setVisibleOnAllWorkspaces");
+    this.#surroundings.order("setVisibleOnAllWorkspaces");
   }
 
   setSkipTaskbar(skip: boolean) {
-    this.#shelter.order("setSkipTaskbar", skip);
+    this.#surroundings.order("setSkipTaskbar", skip);
   }
 
   flashFrame(on: boolean) {
-    this.#shelter.order("setAttention", on);
+    this.#surroundings.order("setAttention", on);
   }
 
   followPointer(held: Point, edges?: Edges) {
-    this.#shelter.order("followPointer", held, edges);
+    this.#surroundings.order("followPointer", held, edges);
   }
 
   dragFile(file: DraggedFile) {
-    this.#shelter.order("dragFile", file);
+    this.#surroundings.order("dragFile", file);
   }
 
   loadURL(url: string) {
     this.#url = url;
-    this.#shelter.order("navigate", url);
+    this.#surroundings.order("navigate", url);
   }
 
   reload() {
-    this.#shelter.order("reload");
+    this.#surroundings.order("reload");
   }
 
   async capturePage(area: Bounds): Promise<Buffer | undefined> {
-    const picture = await this.#shelter.ask<string | undefined>((question) =>
-      this.#shelter.order("capture", question, area),
+    const picture = await this.#surroundings.ask<string | undefined>((question) =>
+      this.#surroundings.order("capture", question, area),
     );
     return picture === undefined ? undefined : Buffer.from(picture, "base64");
   }
 
   async holdScreen(what: Display["id"] | Uint8Array): Promise<void> {
-    const fault = await this.#shelter.ask<string | undefined>((question) =>
-      this.#shelter.order("holdScreen", question, what),
+    const fault = await this.#surroundings.ask<string | undefined>((question) =>
+      this.#surroundings.order("holdScreen", question, what),
     );
     if (fault) throw new Error(fault);
   }
@@ -260,11 +260,11 @@ export class AppWindow implements ShellWindow {
   }
 
   destroy() {
-    this.#shelter.order("destroy");
+    this.#surroundings.order("destroy");
   }
 
   send<Name extends keyof WindowMessages>(name: Name, ...args: WindowMessages[Name]) {
-    if (!this.#destroyed) this.#shelter.order("send", toMessage(name, ...args));
+    if (!this.#destroyed) this.#surroundings.order("send", toMessage(name, ...args));
   }
 
   on<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void) {

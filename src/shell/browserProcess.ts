@@ -4,8 +4,8 @@ import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { isDeepStrictEqual } from "node:util";
 import { type Failure, failureOf } from "../common/trouble.ts";
-import { withAllLetters } from "./allLetters.ts";
 import { DevTools } from "./devtools.ts";
+import { utf8Environment } from "./utf8Environment.ts";
 
 const NOWHERE = "http://127.0.0.1:9";
 
@@ -168,7 +168,7 @@ export function launchBrowser(options: BrowserOptions, pipes: ["pipe", "pipe"] |
     ],
     {
       stdio: ["ignore", "ignore", "ignore", ...pipes],
-      env: { ...withAllLetters(), ...env, GTK_PATH, ...(language && { LANGUAGE: language }) },
+      env: { ...utf8Environment(), ...env, GTK_PATH, ...(language && { LANGUAGE: language }) },
     },
   );
   return {

@@ -7,10 +7,10 @@ import { fileURLToPath } from "node:url";
 import type { Variant } from "dbus-next";
 import type { FileFilter, MessageBoxOptions } from "../bridge/fileDialogs.ts";
 import { i18n } from "../common/translator.ts";
-import { withAllLetters } from "./allLetters.ts";
 import { type DesktopBus, openBus } from "./desktopBus.ts";
 import { askPortal, PORTAL } from "./desktopPortal.ts";
 import type { FileQuestion } from "./types.ts";
+import { utf8Environment } from "./utf8Environment.ts";
 import type { XWindow } from "./xConnection.ts";
 
 const FILE_CHOOSER = "org.freedesktop.portal.FileChooser";
@@ -120,7 +120,7 @@ export async function askWithButtons(question: MessageBoxOptions, parent: XWindo
 /** Shows a message that stays open after the client has ended. */
 export function showLastWords(title: string, message: string): void {
   const args = ["--error", "--no-markup", "--width=420", `--title=${title}`, `--text=${message}`];
-  spawn("zenity", args, { detached: true, stdio: "ignore", env: withAllLetters() })
+  spawn("zenity", args, { detached: true, stdio: "ignore", env: utf8Environment() })
     .on("error", () => {})
     .unref();
 }
@@ -131,7 +131,7 @@ async function zenity(parent: XWindow, args: string[], signal?: AbortSignal): Pr
   const dialog = spawn("zenity", [`--attach=${parent}`, "--modal", ...args], {
     stdio: ["ignore", "pipe", "ignore"],
     // A Wayland window could not be attached to ours and might open behind it.
-    env: { ...withAllLetters(), GDK_BACKEND: "x11" },
+    env: { ...utf8Environment(), GDK_BACKEND: "x11" },
   });
   const end = () => dialog.kill();
   process.once("exit", end); // the dialog closes with the client

@@ -51,7 +51,7 @@ interface Place {
   /** What to show once the desktop has accepted the last notice. On a slow desktop only the newest one is shown. */
   next?: DesktopNotice | "none";
   isBusy: boolean;
-  /** Ends when the desktop has taken the last wish. */
+  /** Ends when the desktop has taken the last request. */
   work?: Promise<void>;
 }
 

@@ -56,13 +56,13 @@ export class MenuSystem {
   #hasKeys = false;
   #isShown = false;
 
-  static async connect(heedsShapes: boolean, events: MenuSystemEvents): Promise<MenuSystem> {
+  static async connect(supportsShapes: boolean, events: MenuSystemEvents): Promise<MenuSystem> {
     const display = await connectToDisplay();
     const [shape, keyboard] = await Promise.all([
       ask<Shape>((reply) => display.client.require("shape", reply)),
       readKeyboard(display),
     ]);
-    const system = new MenuSystem(display, shape, keyboard, heedsShapes, events);
+    const system = new MenuSystem(display, shape, keyboard, supportsShapes, events);
     await system.#askForShadow();
     return system;
   }
@@ -71,7 +71,7 @@ export class MenuSystem {
     display: XDisplay,
     shape: Shape,
     keyboard: Keyboard,
-    heedsShapes: boolean,
+    supportsShapes: boolean,
     events: MenuSystemEvents,
   ) {
     const { client, screen } = display;
@@ -91,7 +91,7 @@ export class MenuSystem {
     // shadow around the whole window.
     shape.Rectangles(SET, BOUNDING, this.#cut, 0, 0, [[0, 0, 1, 1]]);
     client.UngrabServer();
-    this.#frame = heedsShapes ? this.#cut : clearPaneAround(this.#cut, display);
+    this.#frame = supportsShapes ? this.#cut : clearPaneAround(this.#cut, display);
     client.on("event", async ({ type, wid, keycode, buttons, child, time }) => {
       if (type === EVENT.keyPress) this.#keyPressed(wid, keycode, buttons);
       else if (type === EVENT.keyRelease) this.#held.release(keycode);

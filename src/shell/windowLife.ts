@@ -173,13 +173,13 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
     const page = pageOfSession(session);
     if (page?.target !== frameId) return;
     if (name === "firstPaint") report("painted", page.id);
-    if (name === "load") setTimeout(reviveDeaf, DEAF_AFTER_MS, page);
+    if (name === "load") setTimeout(reloadWithoutScript, DEAF_AFTER_MS, page);
   });
 
   const revived = new WeakSet<Page>();
 
   /** On a very busy machine a page can be loaded without its script, and would never answer. It is loaded again. */
-  async function reviveDeaf(page: Page) {
+  async function reloadWithoutScript(page: Page) {
     if (page.canHear || pages.get(page.id) !== page || revived.has(page)) return;
     const question = { expression: "[document.readyState, location.href].join(' ')", returnByValue: true };
     const answer = await devtools.send("Runtime.evaluate", question, page.session).catch(() => undefined);

@@ -381,7 +381,7 @@ export class WindowSystem {
    * Whether the desktop supports windows with other shapes than rectangles. Sway and similar ones paint the missing
    * parts black.
    */
-  async heedsShapes(): Promise<boolean> {
+  async supportsShapes(): Promise<boolean> {
     return (await this.#managerName()) !== "wlroots wm";
   }
 
@@ -389,7 +389,7 @@ export class WindowSystem {
    * Metacity sometimes crashes when a window's shape changes while it is shown or hidden, so corners stay square there.
    */
   async #canRoundCorners(): Promise<boolean> {
-    return (await this.heedsShapes()) && (await this.#managerName()) !== "Metacity";
+    return (await this.supportsShapes()) && (await this.#managerName()) !== "Metacity";
   }
 
   async #managerName(): Promise<string> {
@@ -474,7 +474,7 @@ export class WindowSystem {
 
   /**
    * Writes our size limits again, because the browser replaces them from time to time. While it makes the window, its
-   * own wish for a position can get lost between our reading and writing, so that is always ours too.
+   * own request for a position can get lost between our reading and writing, so that is always ours too.
    */
   async #writeSizeHints(window: XWindow, { minimum, maximum }: OwnWindow) {
     const written = await readNumbers(this.#x, window, this.#atoms.WM_NORMAL_HINTS);

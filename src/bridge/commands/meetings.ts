@@ -1,7 +1,7 @@
 import type { MemberStatus } from "../../common/codes/meeting.ts";
 import type { Bounds } from "../geometry.ts";
 import type { ConversationId, UserId } from "../ids.ts";
-import type { Appointment, Meeting, MeetingAttachment, MeetingLaunchRecord, MeetingWish } from "../meetings.ts";
+import type { Appointment, MainWindowTask, Meeting, MeetingAttachment, MeetingLaunchRecord } from "../meetings.ts";
 import type { DepartmentId } from "../people.ts";
 import type { ScreenRect } from "../pushes.ts";
 
@@ -40,7 +40,7 @@ export interface MeetingCommands {
     /**
      * `over`: the meeting's window, above which the question is shown. `scale`: pixels for each unit on its display.
      */
-    args: { meetingId: string; wish: MeetingWish; over: Bounds; scale: number };
+    args: { meetingId: string; task: MainWindowTask; over: Bounds; scale: number };
     data: void;
   };
 

@@ -20,7 +20,7 @@ export const devices: Handlers<Pick<CallCommands, DeviceCommand>> = {
   "voip/mute": async ({ mute }, context) => {
     if (!mute) mediaOf(context).isMicrophoneOpen = true;
     await carryOut(context, { do: "mute", isMuted: mute });
-    if (mute) fallSilent(context);
+    if (mute) stopShowingAsTalking(context);
   },
 
   "voip/openAudio": async ({ isEnd }, context) => {
@@ -28,7 +28,7 @@ export const devices: Handlers<Pick<CallCommands, DeviceCommand>> = {
     if (isEnd && !(roomWith(context.organisation, context.me) && mediaOf(context).isMicrophoneOpen)) return;
     mediaOf(context).isMicrophoneOpen = !isEnd;
     await carryOut(context, { do: "device", device: "microphone", isOpen: !isEnd });
-    if (isEnd) fallSilent(context);
+    if (isEnd) stopShowingAsTalking(context);
   },
 
   "voip/openVideo": async ({ isEnd, isScreenShare }, context) => {
@@ -70,7 +70,7 @@ export async function carryOut(context: Context, wanted: MediaOrder): Promise<vo
   if (mediaOf(context) !== current) throw new Refusal(FAILED); // it was meant for a call that is over
 }
 
-function fallSilent({ organisation, session }: Context): void {
+function stopShowingAsTalking({ organisation, session }: Context): void {
   const { userId, callMedia } = session;
   if (userId && callMedia) organisation.commit((change) => setTalking(change, callMedia.room, userId, false));
 }

@@ -27,7 +27,7 @@ export const media: Handlers<MediaCommands> = {
     const { organisation, me } = context;
     const current = mediaOf(context);
     if (isTalking !== undefined) organisation.commit((change) => setTalking(change, current.room, me, isTalking));
-    for (const report of connections) heedConnection(context, current, report);
+    for (const report of connections) handleConnectionReport(context, current, report);
     if (isScreenSent !== undefined) noteScreen(context, current, isScreenSent);
     if (isOnlyShown) tellRefusedInput(context);
   },
@@ -35,7 +35,7 @@ export const media: Handlers<MediaCommands> = {
   "media/operations": checkOperations,
 };
 
-function heedConnection(context: Context, current: CallMedia, { connectionId, state }: ConnectionReport): void {
+function handleConnectionReport(context: Context, current: CallMedia, { connectionId, state }: ConnectionReport): void {
   const connection = current.connections.get(connectionId);
   if (!connection) return;
   if (state === "weak") tellOfWeakness(context, current, connection.userId);

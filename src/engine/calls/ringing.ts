@@ -28,18 +28,18 @@ export function openRoom(change: Change, given: NewRoom, others: readonly UserId
 
 /**
  * Rings these people, also those who have left the room before. Those who cannot be reached get a reason, which
- * `endVainRings` tells a moment later.
+ * `endUnansweredCalls` tells a moment later.
  */
 export function ring(change: Change, room: CallRoom, inviter: UserId, people: readonly UserId[]): void {
   const reached: UserId[] = [];
   const here = memberList(change, room.id).filter(({ status }) => status !== Status.kExitStatus);
   for (const person of new Set(people)) {
     if (here.some(({ userId }) => userId === person)) continue;
-    const hindrance = hindranceOf(change, person, room.type);
-    if (hindrance === ExitReason.kLogout) offerService(change, room, inviter, person);
+    const reason = reasonNotToRing(change, person, room.type);
+    if (reason === ExitReason.kLogout) offerService(change, room, inviter, person);
     takePlace(change, room, person, Status.kWaitStatus);
-    if (!hindrance) reached.push(person);
-    else change.run`UPDATE call_members SET exit_reason = ${hindrance} WHERE room = ${room.id} AND person = ${person}`;
+    if (!reason) reached.push(person);
+    else change.run`UPDATE call_members SET exit_reason = ${reason} WHERE room = ${room.id} AND person = ${person}`;
   }
   const invitation = { invitorId: inviter, roomId: room.id, conversationId: room.conversation };
   tell(change, reached, { eventName: "voip/invite", eventData: { code: 0, data: JSON.stringify(invitation) } });
@@ -49,7 +49,7 @@ export function ring(change: Change, room: CallRoom, inviter: UserId, people: re
  * Why somebody cannot be rung, or `kNone`. Somebody who is being rung already can be rung by a meeting too, but not by
  * a call.
  */
-function hindranceOf(organisation: Reader, person: UserId, type: VoipRoomType): number {
+function reasonNotToRing(organisation: Reader, person: UserId, type: VoipRoomType): number {
   const isReachable = organisation.row`
     SELECT 1 FROM people JOIN sessions ON sessions.person = people.id JOIN presences ON presences.person = people.id
     WHERE people.id = ${person} AND cloud_id <> '0'`;
@@ -71,16 +71,16 @@ function offerService(change: Change, { type }: CallRoom, sender: UserId, invite
 }
 
 /** Ends ringing that has taken too long or cannot succeed. */
-export function endVainRings(change: Change): void {
+export function endUnansweredCalls(change: Change): void {
   const now = timeOfRooms(change);
   // Somebody was rung while the clock was ahead: without this they would be busy until it has caught up.
   change.run`
     UPDATE call_members SET rung = ${now} WHERE status = ${Status.kWaitStatus} AND rung > ${now + RINGS_FOR_MS}`;
-  const vain = change.rows<{ room: string; person: UserId; exitReason: number }>`
+  const unanswered = change.rows<{ room: string; person: UserId; exitReason: number }>`
     SELECT room, person, exit_reason AS exitReason FROM call_members JOIN call_rooms ON id = room
     WHERE status = ${Status.kWaitStatus} AND (exit_reason <> 0 AND rung <= ${now - TOLD_AFTER_MS}
       OR rung <= ${now} - iif(type IN (${kConference}, ${kConferenceVideo}), ${MEETING_RINGS_FOR_MS}, ${RINGS_FOR_MS}))`;
-  for (const { room: roomId, person, exitReason } of vain) {
+  for (const { room: roomId, person, exitReason } of unanswered) {
     const reason = exitReason || ExitReason.kREJECT_WAITE_TIMEOUT_SVR;
     if (!exitReason) tell(change, [person], { eventName: "voip/roomInviteTimeOut", eventData: { roomId } });
     leave(change, roomId, person, reason);
@@ -88,6 +88,6 @@ export function endVainRings(change: Change): void {
 }
 
 /** Soon tells the caller who cannot be reached, instead of waiting for the next regular check. */
-export function endVainRingsSoon({ organisation, session }: Context): void {
-  setTimeout(() => session.userId && organisation.commit(endVainRings), TOLD_AFTER_MS);
+export function endUnansweredCallsSoon({ organisation, session }: Context): void {
+  setTimeout(() => session.userId && organisation.commit(endUnansweredCalls), TOLD_AFTER_MS);
 }

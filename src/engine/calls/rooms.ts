@@ -106,9 +106,9 @@ function isOver(organisation: Reader, { id, type }: CallRoom): boolean {
 export function closeRoom(change: Change, room: CallRoom): void {
   const { id } = room;
   const members = memberList(change, id);
-  const those = (wanted: number) => members.filter(({ status }) => status === wanted).map(({ userId }) => userId);
-  tell(change, those(Status.kWaitStatus), { eventName: "voip/roomClearWithId", eventData: { roomId: id } });
-  tell(change, those(Status.kEnterStatus), memberChange({ roomId: id, eventType: 2, memberList: members }));
+  const peopleWith = (wanted: number) => members.filter(({ status }) => status === wanted).map(({ userId }) => userId);
+  tell(change, peopleWith(Status.kWaitStatus), { eventName: "voip/roomClearWithId", eventData: { roomId: id } });
+  tell(change, peopleWith(Status.kEnterStatus), memberChange({ roomId: id, eventType: 2, memberList: members }));
   writeEnd(change, room); // last: the message about a missed call closes the caller's window
   change.run`DELETE FROM call_rooms WHERE id = ${id}`;
 }

@@ -27,7 +27,7 @@ import {
   statusIn,
   tell,
 } from "./records.ts";
-import { endVainRingsSoon, openRoom, ring } from "./ringing.ts";
+import { endUnansweredCallsSoon, openRoom, ring } from "./ringing.ts";
 import { enter, growWithMembers, leave, refuseCrowd, tellMembers } from "./rooms.ts";
 
 type TalkingCommand =
@@ -60,7 +60,7 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
       const name = nameFor(change, type, conversation, me);
       return openRoom(change, { type, name, conversation, creator: me }, others);
     });
-    endVainRingsSoon(context);
+    endUnansweredCallsSoon(context);
     return new Beside({ roomId: created, roomType: type }, undefined);
   },
 
@@ -116,7 +116,7 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
       growWithMembers(change, room.id);
       tellMembers(change, room.id, 1);
     });
-    endVainRingsSoon(context);
+    endUnansweredCallsSoon(context);
   },
 
   "voip/checkVoipMeetingBar": ({ conversationId }, { organisation, me }) => {

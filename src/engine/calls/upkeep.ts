@@ -4,7 +4,7 @@ import type { Context } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
 import type { TimedWork } from "../timekeeping.ts";
 import { leaveRooms } from "./leaving.ts";
-import { endVainRings } from "./ringing.ts";
+import { endUnansweredCalls } from "./ringing.ts";
 import { drop } from "./rooms.ts";
 
 /** A client that was killed cannot leave its room by itself. */
@@ -43,7 +43,7 @@ function keepPlaces({ organisation, me }: Context): void {
   organisation.commit((change) => {
     beat(change, me);
     for (const { room, person } of silent) drop(change, room, person);
-    endVainRings(change);
+    endUnansweredCalls(change);
   });
 }
 

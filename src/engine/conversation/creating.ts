@@ -104,10 +104,10 @@ interface NewGroup {
 }
 
 function createGroup(context: Context, others: UserId[], group: NewGroup): ConversationId {
-  return context.organisation.commit((change) => foundGroup(context, change, invited(context, others), group));
+  return context.organisation.commit((change) => addGroup(context, change, invited(context, others), group));
 }
 
-export function foundGroup(
+export function addGroup(
   context: Context,
   change: Change,
   others: readonly UserId[],

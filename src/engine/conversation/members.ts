@@ -16,7 +16,7 @@ import { readable } from "../message/checking.ts";
 import { post } from "../message/posting.ts";
 import { recordsOf } from "../profile/records.ts";
 import { makeOwner } from "./administration.ts";
-import { foundGroup, groupOfExactly, invited, othersIn, outsideOf, refuseUnlessConnected } from "./creating.ts";
+import { addGroup, groupOfExactly, invited, othersIn, outsideOf, refuseUnlessConnected } from "./creating.ts";
 import { refuseTooLarge } from "./groupSize.ts";
 import { membersLine, tipLine } from "./lines.ts";
 import { forbidden, groupOf, type Standing, standingIn } from "./rights.ts";
@@ -199,7 +199,7 @@ function addPeople(
     const others = [...present.filter((userId) => userId !== me), ...added];
     // It may be there from an earlier invitation.
     const known = inviter === me ? undefined : groupOfExactly(change, [me, ...others]);
-    return known ?? foundGroup(context, change, others);
+    return known ?? addGroup(context, change, others);
   }
   if (added.length > 0) {
     const future = comeFrom === "mvConv" ? comeFrom : outside;

@@ -2,7 +2,7 @@ import { accessSync, constants, mkdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { DatabaseSync, type DatabaseSyncOptions, type SQLInputValue, type StatementSync } from "node:sqlite";
 import { caseless } from "../../common/caseless.ts";
-import { failureOf, namingFile, Troubled, troubleOf } from "../../common/trouble.ts";
+import { failureOf, namingFile, troubleOf, UnusableFile } from "../../common/trouble.ts";
 import { ifThere } from "../../fileSystem/places.ts";
 import { steadyClock } from "../timekeeping.ts";
 import { bringOwnLog, markAfter, realPlaceOf } from "./ownLog.ts";
@@ -126,7 +126,7 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
     change(() => {
       // Another client may have been quicker.
       const present = versionOf(database);
-      if (present > versions.length) throw new Troubled("newer", "written by a newer version of this program");
+      if (present > versions.length) throw new UnusableFile("newer", "written by a newer version of this program");
       const missing = versions.slice(present);
       for (const version of missing) exec(tablesOf(version));
       for (const version of missing) fillOf(version)?.(database);
@@ -172,7 +172,7 @@ export function openForReading(file: string): Reader & Pick<Database, "close"> {
 
 /** Work that goes on after the client has closed the file fails with a reason of its own, because it is no fault. */
 function ifOpen(connection: DatabaseSync): DatabaseSync {
-  if (!connection.isOpen) throw new Troubled("closed", "the database is closed");
+  if (!connection.isOpen) throw new UnusableFile("closed", "the database is closed");
   return connection;
 }
 

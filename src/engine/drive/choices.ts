@@ -1,5 +1,5 @@
 import type { OutgoingLink } from "../../bridge/commands/message.ts";
-import type { CaboraAuth, DriveWishes } from "../../bridge/drive.ts";
+import type { CaboraAuth, DriveOrders } from "../../bridge/drive.ts";
 import type { Point } from "../../bridge/geometry.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { DepartmentId } from "../../bridge/people.ts";
@@ -29,7 +29,7 @@ export interface Chosen {
   selectedConversations?: string[];
 }
 
-export type Outcome = DriveWishes["cabora/kelvo_showToast"]["data"];
+export type Outcome = DriveOrders["cabora/kelvo_showToast"]["data"];
 
 /** Carries out what the person has chosen, in their own client and with their rights. Returns the text to show them. */
 export function carryOut(purpose: Purpose, chosen: Chosen, context: Context): Outcome | undefined {

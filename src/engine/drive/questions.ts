@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { DriveCommands } from "../../bridge/commands/drive.ts";
-import type { DriveQuestion, DriveQuestions, DriveRequest, DriveWishes } from "../../bridge/drive.ts";
+import type { DriveOrders, DriveQuestion, DriveQuestions, DriveRequest } from "../../bridge/drive.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
@@ -34,11 +34,11 @@ export function askPerson<Name extends DriveQuestion>(
   });
 }
 
-export function wish<Name extends keyof DriveWishes>(
+export function sendOrder<Name extends keyof DriveOrders>(
   organisation: Organisation,
   person: UserId,
   eventName: Name,
-  data: DriveWishes[Name]["data"],
+  data: DriveOrders[Name]["data"],
 ): void {
   const push = { eventName, eventData: { data } } as unknown as Push;
   organisation.commit((change) => change.announce("pushTo", { userIds: [person], push }));

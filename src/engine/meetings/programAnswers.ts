@@ -50,10 +50,10 @@ export const programAnswers = (
   // Not needed: the meeting's window always shares the whole screen.
   "meeting/kelvo_showSelectWindow": () => {},
 
-  "meeting/askPerson": ({ meetingId, wish, over, scale }, context) => {
+  "meeting/askPerson": ({ meetingId, task, over, scale }, context) => {
     const { organisation, push } = context;
     const { meeting } = organisation.commit((change) => requestIn(change, context, { meeting: Number(meetingId) }));
-    push(requestFor(wish, over, scale, meeting.id, peopleInRoom(organisation, meeting.room)));
+    push(requestFor(task, over, scale, meeting.id, peopleInRoom(organisation, meeting.room)));
   },
 });
 

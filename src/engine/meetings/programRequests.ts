@@ -1,12 +1,12 @@
 import type { Bounds } from "../../bridge/geometry.ts";
 import type { UserId } from "../../bridge/ids.ts";
-import type { MeetingWish, ProgramRequest } from "../../bridge/meetings.ts";
+import type { MainWindowTask, ProgramRequest } from "../../bridge/meetings.ts";
 import type { Push } from "../events.ts";
 import type { MeetingId } from "./records.ts";
 
 /** The push by which the main window opens a dialog over the meeting's window. */
 export function requestFor(
-  wish: MeetingWish,
+  task: MainWindowTask,
   { x, y, width, height }: Bounds,
   scale: number,
   meeting: MeetingId,
@@ -15,7 +15,7 @@ export function requestFor(
   const show_pt = { positionX: x + width / 2, positionY: y + height / 2 };
   const device_rc = { left: x * scale, top: y * scale, right: (x + width) * scale, bottom: (y + height) * scale };
   const r_data = (purpose: ProgramRequest["purpose"]): ProgramRequest => ({ meeting, purpose });
-  switch (wish.do) {
+  switch (task.do) {
     case "invite": {
       const options = { show_pt, immutable_selected_user_ids: [...people], allow_multiple_selection: true };
       return { eventName: "meeting/kelvo_selectContacts", eventData: { options, r_data: r_data("invite") } };
@@ -32,6 +32,6 @@ export function requestFor(
     case "summary":
       return { eventName: "meeting/kelvo_showMeetingSummary", eventData: { device_rc, text_toast: "" } };
     case "card":
-      return { eventName: "meeting/kelvo_viewProfile", eventData: { vid: wish.person, show_pt } };
+      return { eventName: "meeting/kelvo_viewProfile", eventData: { vid: task.person, show_pt } };
   }
 }

@@ -21,7 +21,7 @@ export function commitIfAllowed<Result>(
   const outcome = context.organisation.commit((change) => {
     const objection = objectionTo(change, context.me, conversationId);
     if (!objection) return { result: work(change) };
-    return { refusal: refuseAloud(change, context, conversationId, objection) };
+    return { refusal: refuseWithLine(change, context, conversationId, objection) };
   });
   if (outcome.refusal) throw outcome.refusal;
   return outcome.result;
@@ -31,7 +31,7 @@ export function commitIfAllowed<Result>(
  * Refuses a message. People who are muted also get a line in the chat, after which pages put the text back into the
  * text box.
  */
-function refuseAloud(
+function refuseWithLine(
   change: Change,
   { me }: Pick<Context, "me">,
   conversationId: ConversationId,

@@ -14,7 +14,7 @@ const window = fakeWindow(1);
 /** An engine that knows one site, and a browser that records what it is told. */
 function start(answers: Record<string, unknown> = {}) {
   const cookies: WebCookie[] = [];
-  const heeding = new Map<string, (args: unknown, answer: unknown) => unknown>();
+  const listeners = new Map<string, (args: unknown, answer: unknown) => unknown>();
   const logs: string[] = [];
   const engine = {
     "workbench/replaceUrl": ({ url }: { url: string }) =>
@@ -36,7 +36,7 @@ function start(answers: Record<string, unknown> = {}) {
   const invoke = async (command: string, args: unknown) => engine[command]?.(args);
   const bridge = {
     addonInvoke: invoke,
-    heed: (command: string, heard: () => unknown) => heeding.set(command, heard),
+    onPageCommand: (command: string, heard: () => unknown) => listeners.set(command, heard),
     writeMainLog: (text: string) => logs.push(text),
   } as unknown as NativeBridge;
   const session = {
@@ -59,10 +59,10 @@ function start(answers: Record<string, unknown> = {}) {
   async function prepare(url: string): Promise<string> {
     const args = { userId: "7" as UserId, url };
     const answer = (await invoke("workbench/replaceUrl", args)) as { code: number; data?: { url: string } };
-    await heeding.get("workbench/replaceUrl")?.(args, answer);
+    await listeners.get("workbench/replaceUrl")?.(args, answer);
     return answer.data?.url ?? url;
   }
-  return { cookies, logs, judges, judge, prepare, session, ask, heeding, table };
+  return { cookies, logs, judges, judge, prepare, session, ask, listeners, table };
 }
 
 const given = (cookies: readonly WebCookie[]) =>
@@ -168,10 +168,10 @@ test.each([
   ["the desktop's", { proxyType: "", proxyUseBrowser: true }, { mode: "system" }, undefined],
   ["none", { proxyType: "" }, { mode: "direct" }, undefined],
 ])("a proxy: %s", async (_, changes, proxy, account) => {
-  const { heeding, session, judges, logs } = start({
+  const { listeners, session, judges, logs } = start({
     "setting/getProxyInfo": () => ({ code: 0, data: { ...PROXY, ...changes } }),
   });
-  await heeding.get("setting/setProxy")?.({}, {});
+  await listeners.get("setting/setProxy")?.({}, {});
   expect(session.setProxy).toHaveBeenCalledExactlyOnceWith(proxy);
   expect(await judges.proxyAccount("http://proxy.example:8080")).toEqual(account);
   for (const stranger of ["http://proxy.example", "http://evil.example:8080", "https://proxy.example:8443"]) {

@@ -13,7 +13,7 @@ import { Tickets } from "./tickets.ts";
 interface Surroundings {
   table: RequestTable;
   session: ShellWebSession;
-  bridge: Pick<NativeBridge, "addonInvoke" | "heed" | "writeMainLog">;
+  bridge: Pick<NativeBridge, "addonInvoke" | "onPageCommand" | "writeMainLog">;
   ask: AskInWindow;
 }
 
@@ -21,7 +21,7 @@ interface Surroundings {
 export function serveWebSession({ table, session, bridge, ask }: Surroundings): void {
   const { addonInvoke: invoke, writeMainLog: log } = bridge;
   const tickets = new Tickets(invoke);
-  bridge.heed("workbench/replaceUrl", ({ userId }, answer) => tickets.keep(userId, answer));
+  bridge.onPageCommand("workbench/replaceUrl", ({ userId }, answer) => tickets.keep(userId, answer));
 
   const { realAddress, ...judges } = createJudge({
     invoke,
@@ -49,8 +49,8 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
     return set;
   }
   const renewProxy = async () => session.setProxy(await proxy());
-  bridge.heed("setting/setProxy", renewProxy);
-  bridge.heed("setting/getProxyInfo", renewProxy); // a page sends this when the proxy of the engine has changed
+  bridge.onPageCommand("setting/setProxy", renewProxy);
+  bridge.onPageCommand("setting/getProxyInfo", renewProxy); // a page sends this when the proxy of the engine has changed
 
   session.serve({
     ...judges,

@@ -79,7 +79,7 @@ const writtenPage = (view: WebViewId): MovedPage => ({
   },
   hasStarted: false,
   firstAddress: "",
-  rights: { visit: "", sites: [], agents: [], wishes: [], isMarkWanted: false },
+  rights: { visit: "", sites: [], agents: [], subscriptions: [], isMarkWanted: false },
 });
 
 async function openInside(page: WantedPage): Promise<WindowId | undefined> {

@@ -1,5 +1,5 @@
 import { onScopeDispose } from "vue";
-import { useSight } from "./topLayer.ts";
+import { usePageVisibility } from "./topLayer.ts";
 
 interface Step {
   isDue(): boolean;
@@ -10,7 +10,7 @@ const steps: Step[] = [];
 
 /** Calls `take` when Escape is pressed anywhere in the page, unless the focused element uses the key itself. */
 export function useEscapeAnywhere(take: () => void): void {
-  const step = { isDue: useSight(), take };
+  const step = { isDue: usePageVisibility(), take };
   steps.push(step);
   onScopeDispose(() => steps.splice(steps.indexOf(step), 1));
 }

@@ -33,10 +33,10 @@ const IN_SIGHT: InjectionKey<() => boolean> = Symbol("in sight");
  * To be called by components that keep hidden pages. The dialogs of a hidden page are hidden too: otherwise a modal one
  * would block the page in sight.
  */
-export function provideSight(isShown: () => boolean): void {
-  const isAroundShown = useSight();
+export function providePageVisibility(isShown: () => boolean): void {
+  const isAroundShown = usePageVisibility();
   provide(IN_SIGHT, () => isAroundShown() && isShown());
 }
 
 /** Whether the page of this component is visible. */
-export const useSight = (): (() => boolean) => inject(IN_SIGHT, () => () => true, true);
+export const usePageVisibility = (): (() => boolean) => inject(IN_SIGHT, () => () => true, true);

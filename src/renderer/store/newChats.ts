@@ -1,6 +1,6 @@
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { UserId } from "../../bridge/ids.ts";
-import { mayVisit } from "../lib/permission/visiting.ts";
+import { canOpenChatWith } from "../lib/permission/visiting.ts";
 import { userPool } from "../lib/userPool.ts";
 import { useMessage } from "./modules/Message.ts";
 import { useUser } from "./modules/User.ts";
@@ -21,7 +21,7 @@ export async function handleMemberPickerSubmit(
   if (!first) return null;
   if (others.length === 0) {
     const person = await userPool.getByUserId(first);
-    if (person && !(await mayVisit(person))) return null;
+    if (person && !(await canOpenChatWith(person))) return null;
   }
   return useMessage().createConversation({ userIds: [...ids, me], conversationName, jumpTo });
 }

@@ -4,7 +4,7 @@ import type { CardOrigin, PersonAction } from "../../bridge/profileCard.ts";
 import { ExternalOperateType, UserProfileFromType } from "../../common/codes/user.ts";
 import type { CheckParams } from "../lib/permission/checker.ts";
 import { ACTION, ADD_CONTACT_FROM } from "../lib/permission/constant.ts";
-import { mayVisit } from "../lib/permission/visiting.ts";
+import { canOpenChatWith } from "../lib/permission/visiting.ts";
 import { externalContactTool } from "./externalContactTool.ts";
 import { useUser } from "./modules/User.ts";
 import { callPerson } from "./voipUtil.ts";
@@ -21,7 +21,7 @@ export function actOnPerson(action: PersonAction, person: UserRecord, origin: Ca
 
 async function write(person: UserRecord): Promise<void> {
   const me = useUser().currUserInfo.userId;
-  if ((await mayVisit(person)) && me) ipcSend("newConversitionByUserCard", [person.userId, me]);
+  if ((await canOpenChatWith(person)) && me) ipcSend("newConversitionByUserCard", [person.userId, me]);
 }
 
 function add(person: UserRecord, origin: CardOrigin): void {

@@ -1,4 +1,4 @@
-import { topDialog, useSight } from "../lib/topLayer.ts";
+import { topDialog, usePageVisibility } from "../lib/topLayer.ts";
 import { useMessage } from "./modules/Message.ts";
 
 /** Messages count as seen when they have been in sight for this long. Those that are only scrolled past do not. */
@@ -10,6 +10,6 @@ export const SEEN_AFTER_MS = 500;
  */
 export function useIsSeen(): () => boolean {
   const store = useMessage();
-  const isShown = useSight();
+  const isShown = usePageVisibility();
   return () => store.winIsFocused && !store.isAway && isShown() && !topDialog();
 }

@@ -5,7 +5,7 @@ import { FAILED, Refusal } from "../../answers.ts";
 import { provideSingleChat } from "../../conversation/creating.ts";
 import { askForDocument } from "../../drive/applications.ts";
 import { forgetUnsaved, keepUnsaved, nameDocument, openDocument, saveDocument } from "../../drive/documents.ts";
-import { askPerson, forgetHidden, wish } from "../../drive/questions.ts";
+import { askPerson, forgetHidden, sendOrder } from "../../drive/questions.ts";
 import { remove } from "../../drive/sharing.ts";
 import { isDriveSwitchedOn } from "../../drive/state.ts";
 import type { Reply, Visit } from "../visit.ts";
@@ -97,34 +97,34 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
       const document = openDocument(organisation, person, docId);
       if (!document) return undefined;
       // Clients do nothing on this request. The next one opens the chat.
-      wish(organisation, person, "cabora/kelvo_openDiscussWindowWithUser", {
+      sendOrder(organisation, person, "cabora/kelvo_openDiscussWindowWithUser", {
         ...point,
         docId,
         userId: document.author,
       });
       const conversationId = organisation.commit((change) => provideSingleChat(change, person, document.author));
       const data = { ...point, isBottomRightPosition: false, conversationId, docId };
-      wish(organisation, person, "cabora/kelvo_openDiscussWindow", data);
+      sendOrder(organisation, person, "cabora/kelvo_openDiscussWindow", data);
       return undefined;
     }
     case "reopen": {
       const data = { ...point, isBottomRightPosition: true, conversationId: given("conversation"), docId };
-      wish(organisation, person, "cabora/kelvo_openDiscussWindow", data);
+      sendOrder(organisation, person, "cabora/kelvo_openDiscussWindow", data);
       forgetHidden(organisation, person, docId, given("conversation"));
       return undefined;
     }
     case "hide":
-      wish(organisation, person, "cabora/kelvo_hideDiscussWindow", { docId });
+      sendOrder(organisation, person, "cabora/kelvo_hideDiscussWindow", { docId });
       return undefined;
     case "close":
-      wish(organisation, person, "cabora/kelvo_closeDiscussWindow", { docId });
+      sendOrder(organisation, person, "cabora/kelvo_closeDiscussWindow", { docId });
       forgetHidden(organisation, person, docId);
       return undefined;
     case "card":
-      wish(organisation, person, "cabora/kelvo_viewProfile", { ...point, vid: given("person") });
+      sendOrder(organisation, person, "cabora/kelvo_viewProfile", { ...point, vid: given("person") });
       return undefined;
     case "copied":
-      wish(organisation, person, "cabora/kelvo_showToast", { message: i18n.t("已复制，可粘贴到聊天中") });
+      sendOrder(organisation, person, "cabora/kelvo_showToast", { message: i18n.t("已复制，可粘贴到聊天中") });
       return undefined;
   }
   return { status: 400, body: "" };

@@ -13,7 +13,7 @@ import {
 import { toNodeConfigs } from "../../lib/directory/rows.ts";
 import { Event } from "../../lib/event.ts";
 import { usePushes } from "../../lib/listening.ts";
-import { useSight } from "../../lib/topLayer.ts";
+import { usePageVisibility } from "../../lib/topLayer.ts";
 import { TOP } from "./node.ts";
 import { useTree } from "./useTree.ts";
 
@@ -40,7 +40,7 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
   let isSyncing = false;
   let isRefused = false;
 
-  const isInSight = useSight();
+  const isInSight = usePageVisibility();
   const tree = useTree(readTop, isInSight);
   watch(shown, () => refreshFolders());
   watch(isInSight, (isShown) => isShown && refreshUntold());

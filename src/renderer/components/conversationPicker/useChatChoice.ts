@@ -5,7 +5,7 @@ import type { ChatSelection, MemberPickerOptions, MemberPickerResult } from "../
 import { agrees } from "../../lib/appHelper.ts";
 import { isNeedShowExternalShareTips } from "../../lib/conversation/rights.ts";
 import { isOutterConv } from "../../lib/conversation/rules.ts";
-import { mayVisit } from "../../lib/permission/visiting.ts";
+import { canOpenChatWith } from "../../lib/permission/visiting.ts";
 import type { ResultRow } from "../../lib/search/rows.ts";
 import { t } from "../../lib/translator.ts";
 import { enterExternalFolder, leaveExternalFolder } from "../../store/externalFolder.ts";
@@ -77,7 +77,7 @@ export function useChatChoice(
     if (row.type !== "user" && row.type !== "conversation") return false;
     const chat = row.type === "conversation" ? row.conversation : undefined;
     const person = row.type === "user" ? row.user : undefined;
-    if (person && !(await mayVisit(person))) return false;
+    if (person && !(await canOpenChatWith(person))) return false;
     if (isForCompany() && (chat ? leadsOutside(chat) : person?.isExternal)) {
       await tell(t("暂不支持选择外部联系人"));
       return false;

@@ -56,8 +56,8 @@ async function codeOf(device: Device, error: unknown): Promise<DeviceError> {
 
 /**
  * On X11 nobody is asked, because the browser is told to take the first screen. Wayland lets no program take one by
- * itself: with the wish for a whole screen, the browser leaves the question to the desktop and adds none of its own. It
- * does not wait for the answer, so the track counts from its first picture on.
+ * itself: when it is asked for a whole screen, the browser leaves the question to the desktop and adds none of its own.
+ * It does not wait for the answer, so the track counts from its first picture on.
  */
 export async function openScreen(drawMouse: boolean): Promise<MediaStreamTrack> {
   const cursor = drawMouse ? "always" : "never";

@@ -25,7 +25,7 @@ export async function authorise(options: AuthorisationOptions = {}): Promise<Cod
   const place = await placeFor(AUTH_DIALOG_SIZE, options.display);
   if (place === "main") return (await askInMain("showAuthDialog", { ...options, display: 1 })) ?? CODE.authCanceled;
   if (place === "own") return (await askInAuthWindow(options)) ?? CODE.authCanceled;
-  return whileAlone(async () => (await askHere("showAuthDialog", options)) ?? CODE.authCanceled, options);
+  return asOnlyAuthorisation(async () => (await askHere("showAuthDialog", options)) ?? CODE.authCanceled, options);
 }
 
 async function askInAuthWindow(options: AuthorisationOptions): Promise<Code | undefined> {
@@ -34,7 +34,7 @@ async function askInAuthWindow(options: AuthorisationOptions): Promise<Code | un
 }
 
 /** Runs `act` if no other authorisation is running in the whole client. */
-export async function whileAlone(
+export async function asOnlyAuthorisation(
   work: () => Promise<Code>,
   { isFromPassiveAuth }: AuthorisationOptions,
 ): Promise<Code> {

@@ -9,7 +9,7 @@ import { $permission } from "./permission.ts";
  * missing. A refusal is shown. The engine is not asked for a colleague whose chat is in the list, where a click opens it
  * as well.
  */
-export async function mayVisit(user: UserRecord): Promise<boolean> {
+export async function canOpenChatWith(user: UserRecord): Promise<boolean> {
   if (!user.isExternal && hasChatWith(user)) return true;
   return new Promise((resolve) =>
     $permission.checkPermission({ action: ACTION.goChat, user }, ({ code }) =>
@@ -27,7 +27,7 @@ const hasChatWith = ({ userId }: UserRecord): boolean =>
     );
 
 /** Whether a group with these people can be created. Those who have to be asked first are named to the person. */
-export function mayGather(users: UserRecord[]): Promise<boolean> {
+export function canCreateGroupWith(users: UserRecord[]): Promise<boolean> {
   return new Promise((resolve) =>
     $permission.checkPermission({ action: ACTION.addGroupMember, users }, ({ code }) => resolve(code === CODE.success)),
   );

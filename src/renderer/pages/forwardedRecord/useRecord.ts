@@ -42,7 +42,7 @@ const isNameless = ({ sender, uin, saasUin }: RecordEntry): boolean =>
 /**
  * Loads the senders while the window still takes over the client's state, so that their names are in the first picture.
  */
-export function meetSenders({ forwardMessage }: Partial<PageMessage>): void {
+export function loadFirstSenders({ forwardMessage }: Partial<PageMessage>): void {
   const first = forwardMessage?.messages.slice(0, FIRST_PART) ?? [];
   const idsOf = ({ sender, uin, saasUin }: PageForwardedMessage) => [sender, uin, saasUin] as UserId[];
   userPool.getsByUserIdArr(first.flatMap(idsOf), { isSaasUsers: true });

@@ -84,7 +84,7 @@ const INSIDE: RuleKey[] = [
 /** The current rules. One that is being changed already shows its new state. */
 export function useSwitches({ record, order }: Group) {
   const all: Record<RuleKey, Rule> = rules();
-  const wishes = shallowReactive(new Map<RuleKey, boolean>());
+  const newStates = shallowReactive(new Map<RuleKey, boolean>());
   const canForbidLeaving = shallowReactive({ value: false });
   getSwitch(FeatureSwitchKey.forbidQuitRoom).then((isOffered) => {
     canForbidLeaving.value = Boolean(isOffered);
@@ -96,17 +96,17 @@ export function useSwitches({ record, order }: Group) {
     const keys = isExternalConv(record.value) ? OUTSIDE : INSIDE;
     return keys
       .filter((key) => key !== "forbidQuitRoomAuthority" || canForbidLeaving.value || isOn(key))
-      .map((key) => ({ key, ...all[key], checked: wishes.get(key) ?? isOn(key) }));
+      .map((key) => ({ key, ...all[key], checked: newStates.get(key) ?? isOn(key) }));
   });
 
   async function toggle(key: RuleKey): Promise<void> {
-    if (wishes.has(key)) return;
+    if (newStates.has(key)) return;
     const wanted = !isOn(key);
     if (wanted && key === "externalForbidModifyGroupName" && record.value.isDefaultName) {
       await ask({ type: "info", title: t("提示"), message: t("你还没设置群名，请先完成设置"), buttons: [t("确定")] });
       return;
     }
-    wishes.set(key, wanted);
+    newStates.set(key, wanted);
     try {
       if (wanted && !(await mayTurnOn(key))) return;
       const { field, turn, failures } = all[key];
@@ -116,7 +116,7 @@ export function useSwitches({ record, order }: Group) {
           : ({ flag }: ConversationRecord) => ({ flag: wanted ? flag | field : flag & ~field });
       await order(turn(record.value.conversationId, wanted), fields, failures[wanted ? 0 : 1]);
     } finally {
-      wishes.delete(key);
+      newStates.delete(key);
     }
   }
 

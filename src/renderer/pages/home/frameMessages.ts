@@ -23,10 +23,10 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
   }
 
   const jump = (open: () => void) =>
-    leadToChat(async (_, wish) => {
+    leadToChat(async (_, opening) => {
       await showConversations();
       await nextTick(); // the page of this tab may just have been created
-      asPartOf(wish, open);
+      asPartOf(opening, open);
       return true;
     });
 

@@ -46,12 +46,12 @@ export function useNewChat(showMessageTab: () => Promise<void>) {
     /** Opens the chat and focuses its text box. */
     async open(conversation: ConversationRecord): Promise<void> {
       const message = useMessage();
-      await leadToChat(async (_, wish) => {
+      await leadToChat(async (_, opening) => {
         close();
         await nextTick();
         if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
         message.savePreconvId("");
-        return asPartOf(wish, () => show(conversation));
+        return asPartOf(opening, () => show(conversation));
       });
       await message.moveUp(conversation.conversationId);
       Event.$emit("scrollToConv", conversation.conversationId);

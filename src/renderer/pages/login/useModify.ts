@@ -103,10 +103,10 @@ export function useModify() {
   }
 
   async function changePassword(oldPassword: string, newPassword: string): Promise<void> {
-    const isOwnWish = page.type === "modifyPassword";
+    const isVoluntary = page.type === "modifyPassword";
     const changed = await busy(
       request("profile/changePassword", {
-        changePasswordType: isOwnWish ? "beforeLogin" : errcode > 0 ? "forLoginError" : "firstLogin",
+        changePasswordType: isVoluntary ? "beforeLogin" : errcode > 0 ? "forLoginError" : "firstLogin",
         oldPassword,
         newPassword,
         thirdToken: answer.firstChangePswThirdToken ?? "",
@@ -116,7 +116,7 @@ export function useModify() {
     );
     if (!changed) return;
     if (changed.code !== 0) return handleResult(changed);
-    if (isOwnWish) {
+    if (isVoluntary) {
       dialogBox.show({ message: t("密码已重置"), buttons: [t("确定")] }, () => router.push("/login"));
       return;
     }

@@ -1,4 +1,4 @@
-import type { MeetingWish } from "../../../bridge/meetings.ts";
+import type { MainWindowTask } from "../../../bridge/meetings.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import * as signs from "../../components/call/signs.ts";
 import { t } from "../../lib/translator.ts";
@@ -7,7 +7,7 @@ import { isFull, isLastInMeeting } from "./meeting.ts";
 import type { Control } from "./useDevices.ts";
 
 /** Events of the control bar. */
-export type Order = "screenShow" | "documentShow" | "add" | "hangoff" | Control | MeetingWish;
+export type Order = "screenShow" | "documentShow" | "add" | "hangoff" | Control | MainWindowTask;
 
 export interface ControlButton {
   name: string;

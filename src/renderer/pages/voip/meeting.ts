@@ -1,5 +1,5 @@
 import { request } from "../../../bridge/ipcBridge.ts";
-import type { MeetingWish } from "../../../bridge/meetings.ts";
+import type { MainWindowTask } from "../../../bridge/meetings.ts";
 import { ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import { VoipRoomMemberStatus } from "../../../common/codes/meeting.ts";
 import { MOST_IN_CALL } from "../../../common/limits.ts";
@@ -22,7 +22,7 @@ export const agreesToLeave = (): Promise<boolean> =>
   agrees({ message: t("会议中没有其他人，确定离开吗？"), buttons: [t("取消"), t("离开会议")], showMask: false });
 
 /** Has the main window ask the person something, above this window. */
-export async function askPerson({ meeting }: Room, wish: MeetingWish): Promise<void> {
+export async function askPerson({ meeting }: Room, task: MainWindowTask): Promise<void> {
   const over = await ipcInvokeCurrentWindow("getBounds");
-  if (meeting) await request("meeting/askPerson", { meetingId: meeting.id, wish, over, scale: devicePixelRatio });
+  if (meeting) await request("meeting/askPerson", { meetingId: meeting.id, task, over, scale: devicePixelRatio });
 }

@@ -1,7 +1,7 @@
 import { computed, nextTick, onMounted, onScopeDispose } from "vue";
 import type { CallParams } from "../../../bridge/callWindows.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
-import type { MeetingWish } from "../../../bridge/meetings.ts";
+import type { MainWindowTask } from "../../../bridge/meetings.ts";
 import {
   ipcCloseCurrentWindow,
   ipcGetCurrentWinId,
@@ -94,7 +94,7 @@ export function useCallWindow(params: CallParams) {
     screens,
     hangUp,
     members: computed(() => listed(call)),
-    askPerson: (wish: MeetingWish) => askPerson(call, wish),
+    askPerson: (task: MainWindowTask) => askPerson(call, task),
     title: computed(() => titleStrip(call, getShareUserName())),
     onAddMember: () => onAddMember(call),
   };

@@ -1,7 +1,7 @@
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { EXTERNAL_FOLDER, singleChatOf } from "../../../common/conversationKind.ts";
-import { mayGather, mayVisit } from "../../lib/permission/visiting.ts";
+import { canCreateGroupWith, canOpenChatWith } from "../../lib/permission/visiting.ts";
 import { OpenSource } from "../appReports.ts";
 import { useMessage } from "../modules/Message.ts";
 import { useUser } from "../modules/User.ts";
@@ -28,11 +28,11 @@ async function moveUp(id: ConversationId): Promise<void> {
 export function openWith(people: UserId[]): Promise<boolean> {
   const listed = listedChatWith(people);
   if (listed) return openFound(listed);
-  return leadToChat(async (_, wish) => {
+  return leadToChat(async (_, opening) => {
     const userIds = [...new Set([...people, useUser().currUserInfo.userId!])];
     const conversation = await useMessage().createConversation({ userIds, jumpTo: false, goOn: backTo(people) });
-    if (!conversation || !aimAt(conversation.conversationId, wish)) return false;
-    return asPartOf(wish, () => openFound(conversation.conversationId));
+    if (!conversation || !aimAt(conversation.conversationId, opening)) return false;
+    return asPartOf(opening, () => openFound(conversation.conversationId));
   });
 }
 
@@ -60,9 +60,9 @@ function listedChatWith(people: UserId[]): ConversationId | undefined {
 export function openTogether(users: readonly UserRecord[]): Promise<boolean> {
   const others = users.filter(({ userId }) => userId !== useUser().currUserInfo.userId);
   const [first] = others;
-  return leadToChat(async (isWanted, wish) => {
-    const isAllowed = others.length > 1 ? mayGather(others) : !first || mayVisit(first);
+  return leadToChat(async (isWanted, opening) => {
+    const isAllowed = others.length > 1 ? canCreateGroupWith(others) : !first || canOpenChatWith(first);
     if (!(await isAllowed) || !isWanted()) return false;
-    return asPartOf(wish, () => openWith(others.map(({ userId }) => userId)));
+    return asPartOf(opening, () => openWith(others.map(({ userId }) => userId)));
   });
 }

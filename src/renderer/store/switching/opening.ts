@@ -26,14 +26,14 @@ export function openEntry(entry: ConversationEntry): void {
 
 /** Answers whether the conversation is open. If not, the person has been told why, and the one before stays open. */
 export function openConversation(id: ConversationId, from: OpenSource = OpenSource.message): Promise<boolean> {
-  return leadToChat(async (isWanted, wish) => {
+  return leadToChat(async (isWanted, opening) => {
     const store = useMessage();
     if (id === store.currentConversationId) {
-      if (!aimAt(id, wish)) return false;
+      if (!aimAt(id, opening)) return false;
       Event.$emit("currConversationClick");
     } else {
       const conversation = conversation_cache.peekConv(id) ?? (await store.refreshConversationById(id));
-      if (!conversation || !isWanted() || !(await isAllowed(conversation)) || !aimAt(id, wish)) return false;
+      if (!conversation || !isWanted() || !(await isAllowed(conversation)) || !aimAt(id, opening)) return false;
       showListOf(conversation);
       store.savePreconvId(id); // another tab may be in sight, and this page opens the noted one when it is shown again
       await store.setCurrConversation(id);

@@ -20,7 +20,7 @@ const LETTER_WITHIN_MS = 300;
 const WRITES_WITHIN_MS = 400;
 
 /** A person's choice of a conversation, from the key or click until its text box has the keys. */
-export interface Wish {
+export interface Opening {
   /** Unknown until the engine has found or created the conversation. */
   id?: ConversationId;
   /** What was written for it and has not reached it yet. */
@@ -36,13 +36,13 @@ export interface Wish {
 
 /** Says whether to go on: the person has not chosen anything else, or has written something for this conversation. */
 export type IsWanted = () => boolean;
-type Open = (isWanted: IsWanted, wish: Wish) => Promise<boolean>;
+type Open = (isWanted: IsWanted, opening: Opening) => Promise<boolean>;
 type Take = (written: string) => void;
 
 /** The last choice. Earlier ones must not open their conversation any more. */
-let current: Wish | undefined;
+let current: Opening | undefined;
 /** The choice of which a call is a part. */
-let around: Wish | undefined;
+let around: Opening | undefined;
 let field: HTMLTextAreaElement | undefined;
 let cameFrom: Element | null = null;
 let isComposing = false;
@@ -53,18 +53,18 @@ let sendsWithControl: boolean | undefined;
 
 /** `open` answers whether the conversation is open in the end. */
 export async function leadToChat(open: Open): Promise<boolean> {
-  const wish = around ?? begin();
-  wish.running += 1;
+  const opening = around ?? begin();
+  opening.running += 1;
   // A dialog that has closed has taken the field with it.
-  if (wish === current && document.activeElement === document.body) holdKeys(wish);
+  if (opening === current && document.activeElement === document.body) holdKeys(opening);
   let isOpen = false;
   try {
-    isOpen = await open(() => wish === current || hasText(wish), wish);
+    isOpen = await open(() => opening === current || hasText(opening), opening);
     await nextTick(); // by then the text box contains the draft of this conversation and has asked for the focus
   } finally {
-    wish.running -= 1;
-    wish.isOpen ||= isOpen;
-    if (wish.running === 0 && wish === current) arrive(wish);
+    opening.running -= 1;
+    opening.isOpen ||= isOpen;
+    if (opening.running === 0 && opening === current) arrive(opening);
   }
   return isOpen;
 }
@@ -73,9 +73,9 @@ export async function leadToChat(open: Open): Promise<boolean> {
  * Calls of `leadToChat` that are made before `act` returns belong to this choice. All others count as a new choice of
  * the person.
  */
-export function asPartOf<Result>(wish: Wish | undefined, act: () => Result): Result {
+export function asPartOf<Result>(opening: Opening | undefined, act: () => Result): Result {
   const before = around;
-  around = wish;
+  around = opening;
   try {
     return act();
   } finally {
@@ -87,10 +87,10 @@ export function asPartOf<Result>(wish: Wish | undefined, act: () => Result): Res
  * Called as soon as it is known which conversation was chosen. Answers whether it should still be opened. If not, it
  * gets what was written for it.
  */
-export function aimAt(id: ConversationId, wish: Wish): boolean {
-  wish.id = id;
-  if (wish === current) return true;
-  deposit(wish);
+export function aimAt(id: ConversationId, opening: Opening): boolean {
+  opening.id = id;
+  if (opening === current) return true;
+  deposit(opening);
   return false;
 }
 
@@ -125,36 +125,36 @@ export function stopWaiting(): void {
   deposit(left);
 }
 
-function begin(): Wish {
+function begin(): Opening {
   stopWaiting();
-  const wish: Wish = {
+  const opening: Opening = {
     written: { messages: [], rest: "" },
     holder: null,
     since: performance.now(),
     running: 0,
     isOpen: false,
   };
-  current = wish;
+  current = opening;
   readSendKey();
-  holdKeys(wish);
-  return wish;
+  holdKeys(opening);
+  return opening;
 }
 
 async function readSendKey(): Promise<void> {
   sendsWithControl = (await getWith("sendMessageKey")) === "2";
 }
 
-const hasText = ({ written: { messages, rest } }: Wish): boolean => messages.length > 0 || rest !== "";
+const hasText = ({ written: { messages, rest } }: Opening): boolean => messages.length > 0 || rest !== "";
 
-function deposit(wish: Wish): void {
-  if (!wish.id || !hasText(wish)) return;
-  handIn(wish.id, wish.written);
-  wish.written = { messages: [], rest: "" };
+function deposit(opening: Opening): void {
+  if (!opening.id || !hasText(opening)) return;
+  handIn(opening.id, opening.written);
+  opening.written = { messages: [], rest: "" };
 }
 
-function holdKeys(wish: Wish): void {
+function holdKeys(opening: Opening): void {
   const { activeElement, body } = document;
-  wish.holder = activeElement;
+  opening.holder = activeElement;
   // Somebody who moves through the list by keys keeps the focus there.
   if (activeElement?.matches("[role=listbox]")) return;
   field ??= makeField();
@@ -162,15 +162,15 @@ function holdKeys(wish: Wish): void {
   // While a dialog is open, elements outside of it cannot have the focus.
   (topDialog() ?? body).append(field);
   field.focus({ preventScroll: true });
-  wish.holder = field;
+  opening.holder = field;
 }
 
-function arrive(wish: Wish): void {
+function arrive(opening: Opening): void {
   const { currentConversation } = useMessage();
-  if (wish.isOpen && topDialog()?.contains(cameFrom)) returnToDialog(wish);
-  else if (!wish.isOpen || !currentConversation) giveBack(wish);
-  else if (hiddenEditor(currentConversation)) turnToSheet(wish);
-  else if (take || wish.holder === field) handOverSoon();
+  if (opening.isOpen && topDialog()?.contains(cameFrom)) returnToDialog(opening);
+  else if (!opening.isOpen || !currentConversation) giveBack(opening);
+  else if (hiddenEditor(currentConversation)) turnToSheet(opening);
+  else if (take || opening.holder === field) handOverSoon();
   else current = undefined; // somebody moves through a list by keys, and the text box does not ask for them
 }
 
@@ -178,9 +178,9 @@ function arrive(wish: Wish): void {
  * A notification or link has opened the conversation while the person writes in a dialog, which keeps the focus until it
  * closes.
  */
-function returnToDialog(wish: Wish): void {
+function returnToDialog(opening: Opening): void {
   const taker = take;
-  const written = end(wish);
+  const written = end(opening);
   take = taker;
   if (written && document.activeElement === cameFrom) document.execCommand("insertText", false, written);
 }
@@ -191,21 +191,21 @@ function returnToDialog(wish: Wish): void {
 function handOver(): void {
   if (!take || isComposing || (current && current.running > 0)) return;
   if (topDialog()) return; // while a dialog is open, the text box would get the cursor but not the focus
-  const [taker, wish] = [take, current];
+  const [taker, opening] = [take, current];
   take = undefined;
   current = undefined;
-  if (!wish) {
+  if (!opening) {
     taker("");
     return;
   }
   const openId = useMessage().currentConversationId || undefined;
-  wish.id ??= openId;
-  const hasKeys = wish.id === openId && [wish.holder, document.body].includes(document.activeElement);
-  takeOut(wish);
-  const { rest } = wish.written;
+  opening.id ??= openId;
+  const hasKeys = opening.id === openId && [opening.holder, document.body].includes(document.activeElement);
+  takeOut(opening);
+  const { rest } = opening.written;
   // Whoever has put the focus elsewhere meanwhile keeps it, and finds the text in the draft.
-  if (hasKeys) wish.written.rest = "";
-  deposit(wish);
+  if (hasKeys) opening.written.rest = "";
+  deposit(opening);
   if (hasKeys) taker(rest);
 }
 
@@ -213,36 +213,36 @@ function handOver(): void {
 watch(topDialog, (dialog) => dialog || current || handOver(), { flush: "post" });
 
 /** Where there is no text box, the messages of the conversation or the rows of the folder get the keys. */
-function turnToSheet(wish: Wish): void {
+function turnToSheet(opening: Opening): void {
   const isFocused = document.activeElement === field;
-  end(wish);
+  end(opening);
   // From a field for text, the browser would hand on the ring even after a click.
   if (isFocused) Event.$emit("currConversationClick", { focusVisible: false });
 }
 
 /** No conversation was opened: the person has typed on in a search field. */
-function giveBack(wish: Wish): void {
+function giveBack(opening: Opening): void {
   const isFocused = document.activeElement === field;
-  const written = end(wish);
+  const written = end(opening);
   if (isFocused && written && cameFrom instanceof HTMLInputElement) document.execCommand("insertText", false, written);
 }
 
 /** Answers what was written. */
-function end(wish: Wish): string {
+function end(opening: Opening): string {
   const isFocused = document.activeElement === field;
   current = undefined;
   take = undefined;
-  takeOut(wish);
+  takeOut(opening);
   if (isFocused) returnFocus();
-  return [...wish.written.messages, wish.written.rest].join("\n");
+  return [...opening.written.messages, opening.written.rest].join("\n");
 }
 
 function returnFocus(): void {
   if (cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true });
 }
 
-/** Moves the text from the field to the wish, and removes the field. */
-function takeOut({ written }: Wish): void {
+/** Moves the text from the field to the opening, and removes the field. */
+function takeOut({ written }: Opening): void {
   if (!field) return;
   if (isComposing) field.blur(); // ends the word
   clearTimeout(letterDue);

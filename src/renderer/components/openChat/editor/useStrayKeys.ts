@@ -26,11 +26,12 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
   let opener: HTMLElement | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** The list that had the focus before the click, until something is written. */
-  let lender: HTMLElement | undefined;
-  let borrower: HTMLElement | undefined;
+  let listLeft: HTMLElement | undefined;
+  /** The list that was passed a key, until the key is released. */
+  let listWithKeyDown: HTMLElement | undefined;
 
   function forget(): void {
-    lender = undefined;
+    listLeft = undefined;
     released = null;
     clearTimeout(timer);
   }
@@ -44,11 +45,11 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
   }
 
   /** Selected text, dialogs and buttons keep the focus. */
-  function lend(list: HTMLElement): void {
+  function focusTextBox(list: HTMLElement): void {
     if (!isInSight() || topDialog() || getSelection()?.isCollapsed === false) return;
     if (!hasFocus(list) && !isTextBox(document.activeElement)) return;
     focus();
-    lender = list;
+    listLeft = list;
   }
 
   function leave(button: HTMLElement): void {
@@ -76,11 +77,11 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
     const place = released;
     forget();
     if (place?.matches(BUTTONS)) leave(place);
-    else if (place) lend(place);
+    else if (place) focusTextBox(place);
   }
 
   function handBack(event: Event, list: HTMLElement, again: Event): void {
-    lender = undefined;
+    listLeft = undefined;
     getSelection()?.removeAllRanges();
     list.focus({ preventScroll: true, focusVisible: false });
     event.stopPropagation();
@@ -91,21 +92,21 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
   function keyPressed(event: KeyboardEvent): void {
     if (event.key === "Tab") opener = undefined;
     if (released && isTextBox(event.target)) clickEnded(); // on a busy page the key comes before the timer
-    if (!lender || SILENT_KEYS.has(event.key)) return;
-    if (!isForInputMethod(event) && isTextBox(event.target) && isOfList(event, lender)) {
-      borrower = lender;
-      handBack(event, lender, new KeyboardEvent(event.type, event));
-    } else lender = undefined;
+    if (!listLeft || SILENT_KEYS.has(event.key)) return;
+    if (!isForInputMethod(event) && isTextBox(event.target) && isOfList(event, listLeft)) {
+      listWithKeyDown = listLeft;
+      handBack(event, listLeft, new KeyboardEvent(event.type, event));
+    } else listLeft = undefined;
   }
 
   function keyReleased(): void {
     // Somebody who moves through the members by keys goes on with them, and Enter opens a chat.
-    if (borrower?.matches(MESSAGES) && hasFocus(borrower)) lend(borrower);
-    borrower = undefined;
+    if (listWithKeyDown?.matches(MESSAGES) && hasFocus(listWithKeyDown)) focusTextBox(listWithKeyDown);
+    listWithKeyDown = undefined;
   }
 
   function menuWanted(event: MouseEvent): void {
-    if (lender && isTextBox(event.target)) handBack(event, lender, new MouseEvent(event.type, event));
+    if (listLeft && isTextBox(event.target)) handBack(event, listLeft, new MouseEvent(event.type, event));
   }
 
   /** For somebody who has reached the messages by keys, or has selected text in them or above them. */

@@ -19,7 +19,7 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
   let visit = startVisit(moved?.visit ?? "", scriptApis, moved?.sites);
   let page = {};
   /** For each kind of event, the latest request of the page to be told of it. */
-  const wishes = new Map<string, WebFrameMessage>();
+  const subscriptions = new Map<string, WebFrameMessage>();
   const mayBeNoticed = limitAttention();
 
   /** Pages of strangers may not do more than in a browser. */
@@ -47,7 +47,7 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
     /** Removes all rights of the page, so that the next one does not get them. */
     leave(): void {
       page = {};
-      wishes.clear();
+      subscriptions.clear();
       host.nav.forward = undefined;
       host.question.value = undefined;
     },
@@ -56,7 +56,7 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
       visit: visit.id,
       sites: visit.rights(),
       agents: host.agents.known(),
-      wishes: [...wishes.values()],
+      subscriptions: [...subscriptions.values()],
       isMarkWanted: host.isMarkWanted.value,
     }),
     hear(message: WebFrameMessage): void {
@@ -93,12 +93,12 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
           break;
         }
         case "on":
-          if (isPage && Object.hasOwn(scriptApis, name)) wishes.set(name, message);
+          if (isPage && Object.hasOwn(scriptApis, name)) subscriptions.set(name, message);
           serve(true, call, (given) => send({ cmdName: "onEnd", onSeq, onResult: resultOf(name, given) }));
       }
     },
   };
-  for (const wish of moved?.wishes ?? []) api.hear({ ...wish, visit: visit.id });
+  for (const subscription of moved?.subscriptions ?? []) api.hear({ ...subscription, visit: visit.id });
   return api;
 }
 

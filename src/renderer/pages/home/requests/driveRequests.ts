@@ -1,5 +1,5 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
-import type { DriveQuestion, DriveQuestions, DriveRequest, DriveWishes } from "../../../../bridge/drive.ts";
+import type { DriveOrders, DriveQuestion, DriveQuestions, DriveRequest } from "../../../../bridge/drive.ts";
 import type { Point, Size } from "../../../../bridge/geometry.ts";
 import type { ConversationId, UserId, WindowId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
@@ -114,7 +114,7 @@ async function choosePeopleToShareWith(asked: DriveRequest<"cabora/kelvo_selectC
   answer("cabora/kelvo_selectContactsForMVDrive", asked, chosen);
 }
 
-async function showCard({ vid, positionX = 0, positionY = 0 }: DriveWishes["cabora/kelvo_viewProfile"]["data"]) {
+async function showCard({ vid, positionX = 0, positionY = 0 }: DriveOrders["cabora/kelvo_viewProfile"]["data"]) {
   if (!vid) return;
   const userInfo = await useUser().getUser({
     userId: String(vid) as UserId,
@@ -154,7 +154,7 @@ async function chooseChatsForOne(asked: DriveRequest<"cabora/kelvo_showForwardDi
 }
 
 /** Names the chats that have refused something. */
-async function tellOutcome({ message = "", missed = [] }: Partial<DriveWishes["cabora/kelvo_showToast"]["data"]> = {}) {
+async function tellOutcome({ message = "", missed = [] }: Partial<DriveOrders["cabora/kelvo_showToast"]["data"]> = {}) {
   if (missed.length === 0) return toast(message);
   const refused = missed.map(async ({ conversationId, reason }) => ({
     chat: await recordOfChat(conversationId),
@@ -190,13 +190,13 @@ async function showDiscussion(docId: string, conversationId: string, place: Poin
   if (winId) discussions.set(docId, [...(discussions.get(docId) ?? []), { conversationId, winId }]);
 }
 
-async function openDiscussion(asked: DriveWishes["cabora/kelvo_openDiscussWindow"]["data"]): Promise<void> {
+async function openDiscussion(asked: DriveOrders["cabora/kelvo_openDiscussWindow"]["data"]): Promise<void> {
   const { positionX, positionY, isBottomRightPosition, conversationId, docId } = asked;
   const { width, height } = isBottomRightPosition ? DISCUSSION : { width: 0, height: 0 };
   await showDiscussion(docId, conversationId, { x: positionX - width, y: positionY - height });
 }
 
-async function openDiscussions(asked: DriveWishes["cabora/kelvo_openDiscussWindows"]["data"]): Promise<void> {
+async function openDiscussions(asked: DriveOrders["cabora/kelvo_openDiscussWindows"]["data"]): Promise<void> {
   const { positionX, positionY, isBottomLeftPosition, docId, conversationIds: wanted } = asked;
   const top = positionY - (isBottomLeftPosition ? DISCUSSION.height : 0);
   for (const [at, conversationId] of wanted.entries()) {
@@ -205,7 +205,7 @@ async function openDiscussions(asked: DriveWishes["cabora/kelvo_openDiscussWindo
   }
 }
 
-type PutAway = DriveWishes["cabora/kelvo_closeDiscussWindow"]["data"];
+type PutAway = DriveOrders["cabora/kelvo_closeDiscussWindow"]["data"];
 
 /** Closes or hides one discussion, those of a document, or all. */
 async function putAway({ docId, conversationId }: PutAway, how: "hide" | "close"): Promise<void> {

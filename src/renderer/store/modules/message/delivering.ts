@@ -18,7 +18,7 @@ import { useUser } from "../User.ts";
 import type { Draft, draftActions } from "./drafts.ts";
 import { type Objection, objectionToSending, objectionToWriting } from "./objections.ts";
 import type { OwnLines } from "./ownLines.ts";
-import { type Fate, outboxFates } from "./unsent.ts";
+import { outboxStates, type SendingState } from "./unsent.ts";
 
 /** "unknown": the engine has ended, or did not answer in time. */
 type Outcome = "sent" | "refused" | "unknown";
@@ -52,9 +52,10 @@ export function deliveringActions(
   { isOpen, canSendSessionMessage, tellWhy, sendControlMessage }: OwnLines,
   { giveBackToDraft, restoreDrafts }: Pick<ReturnType<typeof draftActions>, "giveBackToDraft" | "restoreDrafts">,
 ) {
-  const { unsentMessages, fateOf, mark, takeOut } = outboxFates();
-  const those = (entries: OnItsWay[], ...fates: (Fate | undefined)[]) =>
-    entries.filter((entry) => fates.includes(fateOf(entry)));
+  const { unsentMessages, stateOf, mark, takeOut } = outboxStates();
+  /** Messages without a state have not been sent from this window yet. */
+  const inState = (entries: OnItsWay[], ...states: (SendingState | undefined)[]) =>
+    entries.filter((entry) => states.includes(stateOf(entry)));
   const inTurn = createQueue(1);
 
   /** Resolves when each of its messages is accepted, refused or has failed. */
@@ -73,11 +74,11 @@ export function deliveringActions(
    * the list of failed messages.
    */
   async function sendAgain(chosen: OnItsWay[]): Promise<void> {
-    const [userId, entries] = [signedIn(), those(chosen, "failed")];
+    const [userId, entries] = [signedIn(), inState(chosen, "failed")];
     const id = entries[0]?.conversationId;
     if (!userId || !id) return;
     await follow(userId, entries, "failed", async () => {
-      if (await takeOutAccepted(userId, entries)) return begin(userId, id, those(entries, "leaving", "slow"));
+      if (await takeOutAccepted(userId, entries)) return begin(userId, id, inState(entries, "leaving", "slow"));
       toast(t("服务器没有响应，请稍后重试"));
       return [];
     });
@@ -85,33 +86,33 @@ export function deliveringActions(
 
   /** Puts failed messages back into the text box, except those that the engine has after all. */
   async function editAgain(chosen: OnItsWay[]): Promise<void> {
-    const [userId, entries] = [signedIn(), those(chosen, "failed")];
+    const [userId, entries] = [signedIn(), inState(chosen, "failed")];
     if (!userId || entries.length === 0) return;
-    if (await takeOutAccepted(userId, entries)) giveBack(userId, those(entries, "failed"));
+    if (await takeOutAccepted(userId, entries)) giveBack(userId, inState(entries, "failed"));
     else toast(t("服务器没有响应，请稍后重试"));
   }
 
   /** Removes failed messages. Those that the engine has after all are shown as sent. */
   function discard(chosen: OnItsWay[]): void {
     const userId = signedIn();
-    if (userId) takeOut(userId, those(chosen, "failed"));
+    if (userId) takeOut(userId, inState(chosen, "failed"));
   }
 
   /** Follows messages from `start` to their end. Without an answer they count as failed. */
   async function follow(
     userId: UserId,
     entries: OnItsWay[],
-    whenRefused: Fate,
+    whenRefused: SendingState,
     start: () => Promise<Leaving[]>,
   ): Promise<void> {
-    const open = () => those(entries, "leaving", "slow");
-    mark(those(entries, "failed", "refused"), "slow"); // they are in sight already
-    mark(those(entries, undefined), "leaving");
+    const open = () => inState(entries, "leaving", "slow");
+    mark(inState(entries, "failed", "refused"), "slow"); // they are in sight already
+    mark(inState(entries, undefined), "leaving");
     const timer = setTimeout(() => mark(open(), "slow"), MISSED_AFTER_MS);
     // The engine keeps the order in which it gets messages, so the next one need not wait for the answer.
     const endings = (await inTurn(start)).map(async ({ entry, outcome }) => {
       const ending = await outcome;
-      if (!fateOf(entry)) return;
+      if (!stateOf(entry)) return;
       if (ending === "sent") takeOut(userId, [entry]);
       else mark([entry], ending === "refused" ? whenRefused : "failed");
     });
@@ -189,8 +190,8 @@ export function deliveringActions(
    */
   function giveBackRefused(userId: UserId): void {
     for (const entries of Map.groupBy(outbox.read(userId), (entry) => entry.conversationId).values()) {
-      const lastOpen = those(entries, "leaving", "slow").at(-1);
-      giveBack(userId, those(entries.slice(lastOpen ? entries.indexOf(lastOpen) : 0), "refused"));
+      const lastOpen = inState(entries, "leaving", "slow").at(-1);
+      giveBack(userId, inState(entries.slice(lastOpen ? entries.indexOf(lastOpen) : 0), "refused"));
     }
   }
 
@@ -209,7 +210,7 @@ export function deliveringActions(
   /** The answer may be late or lost: a push about a message also proves that the engine has it. */
   function noteAccepted(messages: Pick<OnItsWay, "clientId">[]): void {
     const userId = signedIn();
-    if (userId) takeOut(userId, messages.filter(fateOf));
+    if (userId) takeOut(userId, messages.filter(stateOf));
   }
 
   /** Removes those that the engine has. Answers whether the engine could be asked. */
@@ -226,14 +227,14 @@ export function deliveringActions(
     await inTurn(restoreDrafts);
     const userId = signedIn();
     if (!userId) return;
-    await regain(userId, those(outbox.read(userId), undefined, "refused", "failed"));
+    await regain(userId, inState(outbox.read(userId), undefined, "refused", "failed"));
   }
 
   /** Takes over what another window had not finished sending in this conversation when it closed. */
   async function takeOverWriting(id: ConversationId): Promise<void> {
     const userId = signedIn();
     if (!userId) return;
-    const left = those(outbox.read(userId), undefined);
+    const left = inState(outbox.read(userId), undefined);
     await regain(
       userId,
       left.filter(({ conversationId }) => conversationId === id),

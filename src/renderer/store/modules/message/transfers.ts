@@ -204,7 +204,7 @@ export function transferActions(
     if (message) keep(createFileLoad(message, MessageSource.main, status, type, isP2p));
   }
 
-  function heedUpload(task: FileLoad, report: Reported): void {
+  function showUploadProgress(task: FileLoad, report: Reported): void {
     const isAhead = percentOf(report) > task.persent || task.isP2p || task.preP2pPersent > 0;
     if (isAhead || task.persent > FAR_ENOUGH) stopCreeping(task.message.messageId);
     if (isAhead) keep(withProgress(task, report));
@@ -212,7 +212,7 @@ export function transferActions(
 
   // The safety check
 
-  function heedCheck(found: Pushes["file/fileCheckState"]): void {
+  function handleCheckResult(found: Pushes["file/fileCheckState"]): void {
     const { messageId, isSend, virusState, dlpState } = found;
     const task = isSend === 0 ? tasks[messageId] : Object.values(tasks).find((task) => isCheckedAs(task, messageId));
     if (!task) return;
@@ -271,7 +271,7 @@ export function transferActions(
         if (!isChecked || !eventData.fileId.includes(CHECKED)) settle(eventData);
         break;
       case "file/fileCheckState":
-        heedCheck(eventData);
+        handleCheckResult(eventData);
         break;
       case "file/onCompressStart":
         stopCreeping(eventData.messageId);
@@ -294,7 +294,7 @@ export function transferActions(
       }
       case "file/onUploadProgress": {
         const task = find(eventData as SomeMessage, "upload");
-        if (task) heedUpload(task, eventData);
+        if (task) showUploadProgress(task, eventData);
         else joinUpload(eventData, "upload");
         break;
       }

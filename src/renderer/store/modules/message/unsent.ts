@@ -7,7 +7,7 @@ import { useUser } from "../User.ts";
  * "leaving": handed to the engine a moment ago, not shown yet. "slow": shown as being sent. "refused": about to go back
  * to the draft. "failed": waits until its writer sends it again.
  */
-export type Fate = "leaving" | "slow" | "refused" | "failed";
+export type SendingState = "leaving" | "slow" | "refused" | "failed";
 
 export interface UnsentMessage extends OnItsWay {
   hasFailed: boolean;
@@ -16,9 +16,9 @@ export interface UnsentMessage extends OnItsWay {
 const NONE: readonly UnsentMessage[] = [];
 
 /** The state of each message in the outbox. */
-export function outboxFates() {
-  const fates = shallowReactive(new Map<string, Fate>());
-  const isShown = (fate?: Fate) => fate !== undefined && fate !== "leaving";
+export function outboxStates() {
+  const states = shallowReactive(new Map<string, SendingState>());
+  const isShown = (state?: SendingState) => state !== undefined && state !== "leaving";
 
   /**
    * Messages that have left the text box and that the engine does not have yet, in the order in which they were
@@ -26,22 +26,22 @@ export function outboxFates() {
    */
   const unsentMessages = computed(() => {
     const { userId } = useUser().currUserInfo;
-    if (!userId || ![...fates.values()].some(isShown)) return NONE;
+    if (!userId || ![...states.values()].some(isShown)) return NONE;
     return outbox
       .read(userId)
-      .filter(({ clientId }) => isShown(fates.get(clientId)))
-      .map((entry): UnsentMessage => ({ ...entry, hasFailed: fates.get(entry.clientId) === "failed" }));
+      .filter(({ clientId }) => isShown(states.get(clientId)))
+      .map((entry): UnsentMessage => ({ ...entry, hasFailed: states.get(entry.clientId) === "failed" }));
   });
 
   return {
     unsentMessages,
-    fateOf: ({ clientId }: Pick<OnItsWay, "clientId">) => fates.get(clientId),
-    mark(entries: OnItsWay[], fate: Fate): void {
-      for (const { clientId } of entries) fates.set(clientId, fate);
+    stateOf: ({ clientId }: Pick<OnItsWay, "clientId">) => states.get(clientId),
+    mark(entries: OnItsWay[], state: SendingState): void {
+      for (const { clientId } of entries) states.set(clientId, state);
     },
     takeOut(userId: UserId, entries: Pick<OnItsWay, "clientId">[]): void {
       outbox.remove(userId, entries);
-      for (const { clientId } of entries) fates.delete(clientId);
+      for (const { clientId } of entries) states.delete(clientId);
     },
   };
 }

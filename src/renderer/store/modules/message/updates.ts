@@ -30,7 +30,7 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
   let retry: ReturnType<typeof setTimeout> | undefined;
 
   function beforeUpdateMsgKvs(given: MsgKvsUpdate | readonly MsgKvsUpdate[]): void {
-    const { main = [], forward, other } = Object.groupBy([given].flat(), roadOf);
+    const { main = [], forward, other } = Object.groupBy([given].flat(), shownBy);
     updateOpen(main);
     if (forward) Event.$emit("updateForwardMessageFile", forward);
     if (other) feed(other);
@@ -130,7 +130,7 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
 }
 
 /** Updates come from other windows too. An unknown source stands for the open conversation. */
-function roadOf({ source }: MsgKvsUpdate): "main" | "forward" | "other" {
+function shownBy({ source }: MsgKvsUpdate): "main" | "forward" | "other" {
   if (source === MessageSource.main || !SOURCES.includes(source)) return "main";
   return source === MessageSource.forward ? "forward" : "other";
 }

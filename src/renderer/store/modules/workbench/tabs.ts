@@ -35,7 +35,7 @@ export function tabMutations(state: WorkbenchState) {
     if (tag) Object.assign(tag, told);
   }
 
-  const namesakeOf = ({ tag: { windowName }, ...at }: At & { tag: WorkbenchTag }) =>
+  const tabWithSameName = ({ tag: { windowName }, ...at }: At & { tag: WorkbenchTag }) =>
     windowName ? tagsOf(at).find((each) => each.windowName === windowName) : undefined;
 
   /**
@@ -44,7 +44,7 @@ export function tabMutations(state: WorkbenchState) {
    */
   function ADD_TAG({ tag, ...at }: At & { tag: WorkbenchTag }): void {
     const open = tagsOf(at).find(({ tagId }) => tagId === tag.tagId);
-    const former = namesakeOf({ tag, ...at });
+    const former = tabWithSameName({ tag, ...at });
     if (open) Object.assign(open, tag);
     else if (former) UPDATE_TAGS({ ...at, tags: tagsOf(at).map((each) => (each === former ? tag : each)) });
     else UPDATE_TAGS({ ...at, tags: [...tagsOf(at), tag] });
@@ -78,7 +78,7 @@ export function tabMutations(state: WorkbenchState) {
   /** Opens a tab, or shows the one that is open already. Answers false when there are too many; the person is told. */
   function setCurrTag({ tag, ...at }: At & { tag: WorkbenchTag }): boolean {
     const isOpen = tagsOf(at).some(({ tagId }) => tagId === tag.tagId);
-    if (!isOpen && !namesakeOf({ tag, ...at }) && tagsOf(at).length >= MOST_TABS) {
+    if (!isOpen && !tabWithSameName({ tag, ...at }) && tagsOf(at).length >= MOST_TABS) {
       toast(t("最多打开10个标签页"));
       return false;
     }
@@ -103,7 +103,7 @@ export function tabMutations(state: WorkbenchState) {
     UPDATE_TAGS,
     SET_CURRENTTAG,
     ADD_TAG,
-    namesakeOf,
+    tabWithSameName,
     REMOVE_TAG,
     REMOVE_OTHER_TAG,
     setCurrTag,

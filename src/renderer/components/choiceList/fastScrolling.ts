@@ -4,14 +4,14 @@ import { type InjectionKey, inject, onScopeDispose, provide, type Ref, ref, watc
 const FAST_PX = 200;
 const CALM_AFTER_MS = 100;
 
-const key: InjectionKey<Readonly<Ref<boolean>>> = Symbol("haste");
+const key: InjectionKey<Readonly<Ref<boolean>>> = Symbol("isScrollingFast");
 
 /**
  * For a list: tells its rows while they pass quickly. A single jump does not count, because its target should be seen.
  */
-export function provideHaste() {
-  const isHasty = ref(false);
-  provide(key, isHasty);
+export function provideFastScrolling() {
+  const isScrollingFast = ref(false);
+  provide(key, isScrollingFast);
   let lastOffset = 0;
   let wasFast = false;
   let calm: ReturnType<typeof setTimeout> | undefined;
@@ -21,10 +21,10 @@ export function provideHaste() {
     const isFast = Math.abs(offset - lastOffset) > FAST_PX;
     lastOffset = offset;
     if (isFast) {
-      isHasty.value = wasFast;
+      isScrollingFast.value = wasFast;
       clearTimeout(calm);
       calm = setTimeout(() => {
-        isHasty.value = false;
+        isScrollingFast.value = false;
         wasFast = false;
       }, CALM_AFTER_MS);
     }
@@ -34,10 +34,10 @@ export function provideHaste() {
 
 /** For a row: becomes true when the row should be drawn, and stays so. */
 export function useDrawn(): Readonly<Ref<boolean>> {
-  const isHasty = inject(key, ref(false));
-  const isDrawn = ref(!isHasty.value);
+  const isScrollingFast = inject(key, ref(false));
+  const isDrawn = ref(!isScrollingFast.value);
   if (!isDrawn.value) {
-    const stop = watch(isHasty, () => {
+    const stop = watch(isScrollingFast, () => {
       isDrawn.value = true;
       stop();
     });
