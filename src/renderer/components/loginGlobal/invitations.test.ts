@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from "pinia";
 import { expect, test, vi } from "vitest";
 import type { UserId } from "../../../bridge/ids.ts";
-import { request } from "../../../bridge/ipcBridge.ts";
+import { type EngineAnswer, type EngineAnswers, engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { handleMeetingInvite } from "./invitations.ts";
 
@@ -13,14 +13,16 @@ vi.mock("../../lib/windowManager.ts", () => ({
 }));
 
 const ann = { name: "Ann" };
-const usual: Record<string, object> = {
+const usual: EngineAnswers = {
   "profile/getUser": { data: ann },
   "profile/isOpenRemoteAssist": { data: { isOpen: true } },
   "conversation/getConversations": { data: { conversations: [{ conversationId: "S:1_2" }] } },
 };
-const room = (fields: object) => ({ "voip/getCurrentRoom": { memberList: [], ...fields } });
+const room = (fields: EngineAnswer<"voip/getCurrentRoom">): EngineAnswers => ({
+  "voip/getCurrentRoom": { memberList: [], ...fields },
+});
 
-test.each<[string, Record<string, object>, [string, object][]]>([
+test.each<[string, EngineAnswers, [string, object][]]>([
   ["a call", room({ roomType: 2 }), [["showVoipInviteWin", { initiator: ann, currentRoomInfo: { roomType: 2 } }]]],
   [
     "a caller who cannot be read is named after the room",
@@ -53,7 +55,7 @@ test.each<[string, Record<string, object>, [string, object][]]>([
   setActivePinia(createPinia());
   useUser().SET_CURRUSER({ userId: "1" as UserId });
   opened.length = 0;
-  vi.mocked(request).mockImplementation(async (name) => ({ code: 0, ...usual[name], ...answers[name] }) as never);
+  engineAnswers({ ...usual, ...answers });
 
   await handleMeetingInvite({ data: JSON.stringify({ invitorId: "2", roomId: "9", conversationId: "S:1_2" }) });
   expect(opened).toMatchObject(windows);

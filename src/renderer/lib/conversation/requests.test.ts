@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
+import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import * as requests from "./requests.ts";
 
@@ -22,7 +23,7 @@ test.each([
   ["the unread count", () => requests.ipcGetConversationUnreadCountByConversationId(id), 0],
   ["the unread mark", () => requests.ipcMarkUnReadByConversationId(id), false],
 ])("when the engine refuses %s, callers get an empty answer", async (_, ask, expected) => {
-  vi.mocked(request).mockResolvedValue({ code: 4, data: {} } as never);
+  engineAnswers({}, { code: 4 });
   expect(await ask()).toEqual(expected);
   expect(conversation_cache.getConv(id)).toMatchObject({ markUnRead: false });
 });
@@ -33,7 +34,7 @@ test("no ids are no question", async () => {
 });
 
 test("marked as unread, then read, as the engine is told", async () => {
-  vi.mocked(request).mockResolvedValue({ code: 0, data: {} } as never);
+  engineAnswers({});
   expect(await requests.ipcMarkUnReadByConversationId(id)).toBe(true);
   expect(conversation_cache.getConv(id)?.markUnRead).toBe(true);
   requests.ipcClearConversationUnreadCountByConversationId(id);
@@ -42,7 +43,7 @@ test("marked as unread, then read, as the engine is told", async () => {
 });
 
 test("what the engine could not mark as read is unread again, for another try", async () => {
-  vi.mocked(request).mockResolvedValue({ code: 4, data: {} } as never);
+  engineAnswers({}, { code: 4 });
   await requests.ipcClearConversationUnreadCountByConversationId(id);
   expect(conversation_cache.getConv(id)?.unreadCount).toBe(3);
 });
@@ -53,9 +54,10 @@ test.each([
 ])("a search of kind %s keeps the applications that are still there", async (tag, kept) => {
   const ids = ["O:1", "O:2", "Y:10085", "FILEASSIST"] as ConversationId[];
   const conversations = ids.map((conversationId) => ({ conversationId, creatorId: conversationId.slice(2) }));
-  vi.mocked(request).mockImplementation(async (command, args) => {
-    if (command === "conversation/getConversations") return { code: 0, data: { conversations } } as never;
-    return { code: JSON.stringify(args) === '{"appid":"1"}' ? 0 : 1, data: { appId: 1, appName: "Travel" } } as never;
+  engineAnswers({
+    "conversation/getConversations": { data: { conversations } },
+    "workbench/getCorpAppInfo": ({ appid }) =>
+      appid === "1" ? { data: { appId: 1, appName: "Travel" } } : { code: 1 },
   });
   const found = await requests.ipcGetAppConversationsByIds(ids, tag);
   expect(found.map(({ conversationId }) => conversationId)).toEqual(kept);

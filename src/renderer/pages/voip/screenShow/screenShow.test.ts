@@ -4,6 +4,7 @@ import { type EffectScope, effectScope } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
 import { onPush, type PushListener, request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
+import { type EngineAnswers, engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
 import { createCallState } from "../callState.ts";
 import { useScreenShow } from "./useScreenShow.ts";
@@ -20,8 +21,7 @@ let scope: EffectScope;
 let call: ReturnType<typeof createCallState>;
 let screens: ReturnType<typeof useScreenShow>;
 let push: (eventName: string, eventData?: object) => void;
-/** The engine's answers that contain more than code 0. */
-let answers: Record<string, object>;
+let answers: EngineAnswers;
 
 const camera = (isOpen: boolean) => ({ memberList: [{ userId: ME, isOpenVideo: isOpen }] });
 const asked = () => vi.mocked(request).mock.calls.map(([command, args]) => [command.replace("voip/", ""), args]);
@@ -40,7 +40,7 @@ beforeEach(() => {
     "voip/getDocShareInfo": { code: 1 },
     "voip/getCurrentRoom": camera(true),
   };
-  vi.mocked(request).mockImplementation((async (command: string) => ({ code: 0, ...answers[command] })) as never);
+  engineAnswers(answers);
   vi.mocked(onPush).mockImplementation((hear: PushListener) => {
     push = (eventName, eventData = {}) => hear({ eventName, eventData } as never);
   });
@@ -95,15 +95,15 @@ test("whoever stops before the engine has answered presents nothing in the end",
   expect(call).toMatchObject(nothingShown);
 });
 
-test.each([
+test.each<[string, EngineAnswers, string]>([
   [
     "somebody else presents a screen",
-    { "voip/startShareDesktop": { code: 1 }, "voip/getDesktopSharer": { code: 0, data: { userId: ANN } } },
+    { "voip/startShareDesktop": { code: 1 }, "voip/getDesktopSharer": { data: { userId: ANN } } },
     "安正在演示中",
   ],
   [
     "somebody else presents a document",
-    { "voip/startShareDesktop": { code: 1 }, "voip/getDocShareInfo": { code: 0, data: { shareUserId: ANN } } },
+    { "voip/startShareDesktop": { code: 1 }, "voip/getDocShareInfo": { data: { shareUserId: ANN } } },
     "安正在演示中",
   ],
   ["the screen cannot be had", { "voip/captureScreen": { code: 1 } }, "屏幕演示失败，请重试"],
