@@ -3,7 +3,7 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, inject, test } from "vitest";
-import { speak } from "../src/engine/message/speaking.ts";
+import { makeSpeech } from "../src/engine/message/speaking.ts";
 import type { App } from "./app.ts";
 import { clickLast } from "./app.ts";
 import { button, callWindow, talksFor } from "./calling.ts";
@@ -18,7 +18,7 @@ import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 let env: NodeJS.ProcessEnv;
 beforeAll(() => {
   env = { KELVO_VOICE: join(inject("runFolder"), "voice.wav") };
-  writeFileSync(env.KELVO_VOICE!, speak("春江潮水连海平").sound);
+  writeFileSync(env.KELVO_VOICE!, makeSpeech("春江潮水连海平").sound);
 });
 
 /** Starts one client for Lin and one for Chen. */

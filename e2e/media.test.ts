@@ -7,7 +7,7 @@ import { beforeAll, expect, inject, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import type { MediaOrder } from "../src/bridge/media.ts";
 import { DeviceError } from "../src/common/codes/call.ts";
-import { speak } from "../src/engine/message/speaking.ts";
+import { makeSpeech } from "../src/engine/message/speaking.ts";
 import { listWindows, screenNotice } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { levelsHeard } from "./hearing.ts";
@@ -47,7 +47,7 @@ const side = (page: Page, who: Side) =>
 
 test("both see and hear each other, until a microphone is off", async () => {
   const KELVO_VOICE = join(inject("runFolder"), "voice.wav");
-  writeFileSync(KELVO_VOICE, speak("春江潮水连海平").sound);
+  writeFileSync(KELVO_VOICE, makeSpeech("春江潮水连海平").sound);
   const page = await begin({ KELVO_VOICE });
   await connect(page);
   for (const who of ["anna", "ben"] as const) {

@@ -5,7 +5,7 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, inject, onTestFinished, test, vi } from "vitest";
 import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
 import { MeetingStatus } from "../src/common/codes/meeting.ts";
-import { speak } from "../src/engine/message/speaking.ts";
+import { makeSpeech } from "../src/engine/message/speaking.ts";
 import { leaveTalk } from "../src/engine/testing/callWindow.ts";
 import { type App, killProcesses } from "./app.ts";
 import { button, callWindow } from "./calling.ts";
@@ -26,7 +26,7 @@ const tileOf = (meeting: Page, name: string) => meeting.getByRole("listitem").fi
 let env: NodeJS.ProcessEnv;
 beforeAll(() => {
   env = { KELVO_VOICE: join(inject("runFolder"), "voice.wav") };
-  writeFileSync(env.KELVO_VOICE!, speak("春江潮水连海平").sound);
+  writeFileSync(env.KELVO_VOICE!, makeSpeech("春江潮水连海平").sound);
 });
 
 async function startAtOnce(app: App): Promise<Page> {

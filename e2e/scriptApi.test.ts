@@ -7,7 +7,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { openForReading } from "../src/engine/data/database.ts";
 import { policy } from "../src/engine/profile/policies.ts";
-import { introduce } from "../src/engine/sites/neighbours.ts";
+import { proveIdentity } from "../src/engine/sites/neighbours.ts";
 import { signatureOf } from "../src/engine/workbench/signatures.ts";
 import { organisationIn, startAgain } from "./app.ts";
 import { callWindow, hangUp } from "./calling.ts";
@@ -47,7 +47,7 @@ async function withApp() {
     {
       address: "127.0.0.2",
       port: policy(organisation, "sitesPort"),
-      handle: (request, response) => introduce(organisation, request, response),
+      handle: (request, response) => proveIdentity(organisation, request, response),
     },
   );
 

@@ -9,7 +9,7 @@ import type { UserId } from "../src/bridge/ids.ts";
 import type { LoadOptions } from "../src/bridge/webView.ts";
 import { openForReading, type Reader } from "../src/engine/data/database.ts";
 import { policy } from "../src/engine/profile/policies.ts";
-import { introduce } from "../src/engine/sites/neighbours.ts";
+import { proveIdentity } from "../src/engine/sites/neighbours.ts";
 import { organisationIn, startApp } from "./app.ts";
 import { LIN } from "./chatting.ts";
 import { ask } from "./engine.ts";
@@ -44,7 +44,7 @@ interface SiteOptions {
 async function startSite({ address, port = 0, pages = {}, headers = {}, organisation }: SiteOptions) {
   const log: Visit[] = [];
   const server = createServer((request, response) => {
-    if (organisation && introduce(organisation, request, response)) return;
+    if (organisation && proveIdentity(organisation, request, response)) return;
     const { url = "" } = request;
     if (!url.includes("favicon")) log.push({ url, headers: request.headers });
     const page = pages[new URL(url, "http://site").pathname] ?? "<title>Here</title>";

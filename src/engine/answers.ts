@@ -10,7 +10,7 @@ export type Answer = (command: string, argsText: string | undefined) => Promise<
 export type CommandTable<Table> = { [Name in keyof Table]: { args: unknown; data: unknown; beside?: object } };
 
 type Outcome<Entry extends { data: unknown }> = Entry extends { beside: infer Fields extends object }
-  ? Beside<Fields, Entry["data"]>
+  ? AnswerWithFields<Fields, Entry["data"]>
   : Entry["data"];
 
 /** A function for each command of a table. `Needs` is what each gets besides the arguments. */
@@ -22,7 +22,7 @@ export type HandlersFor<Table extends CommandTable<Table>, Needs> = {
 };
 
 /** An answer with fields beside its code and data. */
-export class Beside<Fields extends object, Data> {
+export class AnswerWithFields<Fields extends object, Data> {
   readonly fields: Fields;
   readonly data: Data;
 
@@ -78,7 +78,7 @@ export function answerWith<Table extends CommandTable<Table>, Needs extends { lo
     }
     try {
       const outcome = await handlers[command](readArgs(argsText), needs);
-      const { fields, data } = outcome instanceof Beside ? outcome : new Beside({}, outcome);
+      const { fields, data } = outcome instanceof AnswerWithFields ? outcome : new AnswerWithFields({}, outcome);
       return JSON.stringify({ code: 0, ...fields, data: JSON.stringify(data) });
     } catch (error) {
       if (error instanceof Refusal) return refusedAnswer(error);

@@ -31,7 +31,7 @@ export function orderTime(organisation: Reader): number {
 }
 
 /** To be called after a message was added. */
-export function keepFirst(change: Change, room: RoomId, time: number): void {
+export function keepAtTop(change: Change, room: RoomId, time: number): void {
   const order = orderTime(change);
   if (order - time > LONGEST_STANDSTILL_S) change.run`UPDATE seats SET touched = ${order} WHERE room = ${room}`;
 }

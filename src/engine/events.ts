@@ -1,10 +1,10 @@
 import type { UserId } from "../bridge/ids.ts";
 import type { Pushes } from "../bridge/pushes.ts";
-import { type CallEvents, callHearing } from "./calls/events.ts";
+import { type CallEvents, callEventHandlers } from "./calls/events.ts";
 import type { Context } from "./context.ts";
-import { type ChatEvents, chatHearing } from "./conversation/events.ts";
+import { type ChatEvents, chatEventHandlers } from "./conversation/events.ts";
 import { driveNews } from "./drive/state.ts";
-import { type ProfileEvents, profileHearing } from "./profile/events.ts";
+import { type ProfileEvents, profileEventHandlers } from "./profile/events.ts";
 import { timedWorks } from "./timedWorks.ts";
 import { doDueWork, steadyClock } from "./timekeeping.ts";
 import { appNews } from "./workbench/news.ts";
@@ -27,14 +27,14 @@ export interface Events extends ProfileEvents, ChatEvents, CallEvents {
 }
 
 /** Handlers of events. Each returns the pushes for this client, none if the event does not concern its person. */
-export type Hearing<Table> = { [Kind in keyof Table]: (event: Table[Kind], context: Context) => Push[] };
+export type EventHandlers<Table> = { [Kind in keyof Table]: (event: Table[Kind], context: Context) => Push[] };
 
-export const hearing: Hearing<Events> = {
+export const eventHandlers: EventHandlers<Events> = {
   push: (push) => [push],
   pushTo: ({ userIds, push }, { session }) => (session.userId && userIds.includes(session.userId) ? [push] : []),
-  ...profileHearing,
-  ...chatHearing,
-  ...callHearing,
+  ...profileEventHandlers,
+  ...chatEventHandlers,
+  ...callEventHandlers,
   appsChanged: (_, context) => appNews(context),
   driveSwitched: (_, context) => driveNews(context),
   clockMoved: (_, context) => {
@@ -43,5 +43,8 @@ export const hearing: Hearing<Events> = {
     return [];
   },
   // A department may have applications of its own, so these may have changed too.
-  directoryChanged: (change, context) => [...profileHearing.directoryChanged(change, context), ...appNews(context)],
+  directoryChanged: (change, context) => [
+    ...profileEventHandlers.directoryChanged(change, context),
+    ...appNews(context),
+  ],
 };

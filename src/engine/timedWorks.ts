@@ -1,7 +1,7 @@
 import { removeOldDocuments } from "./calls/documents/keeping.ts";
 import { keepRooms } from "./calls/upkeep.ts";
 import { endSilentTyping } from "./conversation/typing.ts";
-import { moveMeetings } from "./meetings/taking.ts";
+import { moveMeetings } from "./meetings/running.ts";
 import { writeFailuresSoon } from "./message/failures.ts";
 import { expectVisitors } from "./sites/signIns.ts";
 import type { TimedWork } from "./timekeeping.ts";

@@ -1,6 +1,6 @@
 import type { UtilsCommands } from "../bridge/commands/utils.ts";
 import { i18n } from "../common/translator.ts";
-import { Beside, Refusal } from "./answers.ts";
+import { AnswerWithFields, Refusal } from "./answers.ts";
 import type { Handlers } from "./context.ts";
 import { desktopClock } from "./desktopClock.ts";
 import { forget, recall, remember } from "./profile/facts.ts";
@@ -43,9 +43,9 @@ export const utils: Handlers<UtilsCommands> = {
   "utils/replaceAdminIpOrDomainForExternal": ({ url }, { organisation }) => {
     const outer = policy(organisation, "outer");
     const address = URL.parse(url);
-    if (address?.hostname !== policy(organisation, "inner").ip) return new Beside({ url }, undefined);
+    if (address?.hostname !== policy(organisation, "inner").ip) return new AnswerWithFields({ url }, undefined);
     address.hostname = outer.ip;
     address.port = String(outer.port);
-    return new Beside({ url: address.href }, undefined);
+    return new AnswerWithFields({ url: address.href }, undefined);
   },
 };

@@ -14,7 +14,7 @@ import { type Installation, openMendedInstallation } from "./data/installation.t
 import { isEmptied } from "./data/mending.ts";
 import { type Organisation, openOrganisation } from "./data/organisation.ts";
 import { debug } from "./debug.ts";
-import { hearing } from "./events.ts";
+import { eventHandlers } from "./events.ts";
 import { openLog } from "./log.ts";
 import { noteEarlierFiles } from "./message/outgoingFiles.ts";
 import { removeAllRemains } from "./message/remains.ts";
@@ -198,8 +198,8 @@ function openStores(version: string, installation: Installation): Context {
 function hear({ kind, event }: ReadEvent, context: Context): void {
   try {
     // Newer clients may announce events that this one does not know.
-    if (!hasEntry(hearing, kind)) return;
-    for (const push of hearing[kind](event as never, context)) context.push(push);
+    if (!hasEntry(eventHandlers, kind)) return;
+    for (const push of eventHandlers[kind](event as never, context)) context.push(push);
   } catch (error) {
     log.note(4, `[engine] event ${kind}: ${error}`);
   }

@@ -68,7 +68,7 @@ export function serveDesktop(surroundings: Surroundings): void {
     folder: join(dataDir, "screen_shot"),
     log,
     keepsReserve,
-    takeEscape: (act) => hotKeys.lend("Escape", act),
+    takeEscape: (act) => hotKeys.bindForAWhile("Escape", act),
   });
   prepareOnceUsed(table, () => {
     windows.prepareWindow();

@@ -26,7 +26,7 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
    */
   let recording: ShellWindow | undefined;
   /** Hot keys that belong to no setting, with what they do. They are bound only while somebody needs them. */
-  const lent = new Map<string, Set<() => void>>();
+  const boundForAWhile = new Map<string, Set<() => void>>();
   /** Changes run one after the other, because several windows may ask for them at the same time. */
   const inTurn = createQueue(1);
 
@@ -95,7 +95,7 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
   };
   hotKeys.onPress((pressed) => {
     for (const [action, keys] of bound) if (keys === pressed) actions[action]();
-    for (const act of lent.get(pressed) ?? []) act();
+    for (const act of boundForAWhile.get(pressed) ?? []) act();
   });
 
   table.listen({
@@ -110,9 +110,9 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
   });
 
   /** Binds the keys until the returned function is called. */
-  function lend(keys: string, act: () => void): () => void {
-    const acts = lent.get(keys) ?? new Set();
-    lent.set(keys, acts.add(act));
+  function bindForAWhile(keys: string, act: () => void): () => void {
+    const acts = boundForAWhile.get(keys) ?? new Set();
+    boundForAWhile.set(keys, acts.add(act));
     inTurn(() => hotKeys.bind(keys));
     const giveBack = async () => {
       if (!acts.has(act)) return;
@@ -123,12 +123,12 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
   }
 
   return {
-    lend,
+    bindForAWhile,
     /** Until the window closes, these keys send "CloseRemote" to its page. */
     endRemoteFrom(window: ShellWindow): void {
       window.once(
         "closed",
-        lend(END_REMOTE, () => window.send("CloseRemote")),
+        bindForAWhile(END_REMOTE, () => window.send("CloseRemote")),
       );
     },
   };

@@ -34,18 +34,18 @@ const LOOK_AGAIN_AFTER_MS = 20;
 export async function claimInstance(dataDir: string, lastArgument: string | undefined): Promise<Instance | undefined> {
   const folder = join(dataDir, "starts");
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const word = join(folder, `${process.pid}.json`);
+  const message = join(folder, `${process.pid}.json`);
   const claim = () => {
     const lock = takeLock(join(dataDir, "instance.db"));
-    if (lock) rmSync(word, { force: true });
+    if (lock) rmSync(message, { force: true });
     return lock && instance(lock, folder);
   };
 
   const first = claim();
   if (first) return first;
-  leave(word, lastArgument);
+  leaveMessage(message, lastArgument);
   // The running client may be about to end and no longer read this file. Then this start takes its place.
-  while (existsSync(word)) {
+  while (existsSync(message)) {
     const next = claim();
     if (next) return next;
     await sleep(LOOK_AGAIN_AFTER_MS);
@@ -72,13 +72,13 @@ function takeLock(file: string): DatabaseSync | undefined {
   }
 }
 
-function leave(word: string, lastArgument: string | undefined): void {
-  writeFileSync(`${word}.part`, JSON.stringify({ lastArgument }), { mode: 0o600 });
-  renameSync(`${word}.part`, word);
+function leaveMessage(message: string, lastArgument: string | undefined): void {
+  writeFileSync(`${message}.part`, JSON.stringify({ lastArgument }), { mode: 0o600 });
+  renameSync(`${message}.part`, message);
 }
 
 /** The argument that another start has left. A file that cannot be read still tells that there was a start. */
-function readWord(file: string): string | undefined {
+function readMessage(file: string): string | undefined {
   try {
     return JSON.parse(readFileSync(file, "utf8")).lastArgument;
   } catch {
@@ -93,7 +93,7 @@ function instance(lock: DatabaseSync, folder: string): Instance {
     for (const found of readdirSync(folder, { withFileTypes: true })) {
       if (!found.isFile() || !found.name.endsWith(".json")) continue;
       const file = join(folder, found.name);
-      const lastArgument = readWord(file);
+      const lastArgument = readMessage(file);
       rmSync(file);
       told(lastArgument);
     }

@@ -1,5 +1,5 @@
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
-import type { Hearing, Push } from "../events.ts";
+import type { EventHandlers, Push } from "../events.ts";
 import { type MediaMessage, settleMedia } from "./media.ts";
 import { hearMediaMessage } from "./mediaNews.ts";
 import { isMember } from "./reaching.ts";
@@ -11,7 +11,7 @@ export interface CallEvents {
   groupCallChanged: { conversation: ConversationId };
 }
 
-export const callHearing: Hearing<CallEvents> = {
+export const callEventHandlers: EventHandlers<CallEvents> = {
   callNews: ({ userIds, push }, context) => {
     const { userId: me } = context.session;
     return [...(me && userIds.includes(me) ? [push] : []), ...settleMedia(context)];

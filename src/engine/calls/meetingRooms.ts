@@ -10,7 +10,7 @@ import { addRoom, closeRoom, enter } from "./rooms.ts";
 
 const { kConference, kConferenceVideo } = VoipRoomType;
 /** Reasons of those who were rung and did not answer, or could not be rung. */
-const UNHEARD = [ExitReason.kREJECT_WAITE_TIMEOUT_SVR, ExitReason.kLogout];
+const UNANSWERED = [ExitReason.kREJECT_WAITE_TIMEOUT_SVR, ExitReason.kLogout];
 
 interface NewMeetingRoom {
   creator: UserId;
@@ -26,23 +26,23 @@ export function openMeetingRoom(change: Change, { creator, isVideo, topic }: New
 
 /**
  * Returns the people who are found in another call for the first time. They do not hear the ring, and stand in
- * `freedIn` once that call is over.
+ * `noLongerBusy` once that call is over.
  */
 export function ringForMeeting(change: Change, roomId: string, people: readonly UserId[]): UserId[] {
   const room = roomById(change, roomId);
   if (!room) return [];
-  const known = goneFrom(change, roomId, ExitReason.kBusy);
+  const known = leftBecause(change, roomId, ExitReason.kBusy);
   ring(change, room, room.creator, people);
-  return goneFrom(change, roomId, ExitReason.kBusy).filter((person) => !known.includes(person));
+  return leftBecause(change, roomId, ExitReason.kBusy).filter((person) => !known.includes(person));
 }
 
-export const freedIn = (organisation: Reader, roomId: string): UserId[] =>
-  goneFrom(organisation, roomId, ExitReason.kBusy).filter((person) => !roomWith(organisation, person));
+export const noLongerBusy = (organisation: Reader, roomId: string): UserId[] =>
+  leftBecause(organisation, roomId, ExitReason.kBusy).filter((person) => !roomWith(organisation, person));
 
-export const declinedIn = (organisation: Reader, roomId: string): UserId[] =>
-  goneFrom(organisation, roomId, ExitReason.kREJECT_HANGSUP);
+export const whoDeclined = (organisation: Reader, roomId: string): UserId[] =>
+  leftBecause(organisation, roomId, ExitReason.kREJECT_HANGSUP);
 
-function goneFrom(organisation: Reader, roomId: string, reason: ExitReason): UserId[] {
+function leftBecause(organisation: Reader, roomId: string, reason: ExitReason): UserId[] {
   const gone = organisation.rows<{ person: UserId }>`
     SELECT person FROM call_members WHERE room = ${roomId} AND exit_reason = ${reason} ORDER BY place`;
   return gone.map(({ person }) => person);
@@ -87,11 +87,11 @@ export function busyText(organisation: Reader, person: UserId): string {
  * Returns the people who did not answer and removes them from the room, so that each is told of the missed meeting
  * once.
  */
-export function takeUnheard(change: Change, roomId: string): UserId[] {
-  const unheard = change.rows<{ person: UserId }>`
+export function removeUnanswered(change: Change, roomId: string): UserId[] {
+  const unanswered = change.rows<{ person: UserId }>`
     DELETE FROM call_members WHERE room = ${roomId} AND status = ${Status.kExitStatus}
-      AND exit_reason IN (SELECT value FROM json_each(${JSON.stringify(UNHEARD)})) RETURNING person`;
-  return unheard.map(({ person }) => person);
+      AND exit_reason IN (SELECT value FROM json_each(${JSON.stringify(UNANSWERED)})) RETURNING person`;
+  return unanswered.map(({ person }) => person);
 }
 
 export function passHost(change: Change, roomId: string, from: UserId, to: UserId): void {

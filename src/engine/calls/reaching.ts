@@ -57,7 +57,7 @@ export function isMember(organisation: Reader, conversation: ConversationId, per
  * The conversation that records the call. For two people it is their single chat, even if it does not exist yet or one
  * has called the other from a group: it does not concern the rest of the group.
  */
-export function homeOf(
+export function conversationOfCall(
   change: Change,
   me: UserId,
   others: readonly UserId[],

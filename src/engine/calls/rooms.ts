@@ -37,13 +37,13 @@ export function takePlace(change: Change, { id, type }: CallRoom, person: UserId
 
 /** Also for people who were not invited: they become members. */
 export function enter(change: Change, room: CallRoom, person: UserId, withVideo: boolean): void {
-  if (isMeeting(room.type) || statusIn(change, room.id, person) === undefined) refuseCrowd(change, room, 1);
+  if (isMeeting(room.type) || statusIn(change, room.id, person) === undefined) refuseBeyondLimit(change, room, 1);
   takePlace(change, room, person, Status.kEnterStatus);
   setVideo(change, room, person, withVideo);
   if (person !== room.creator) {
     change.run`UPDATE call_rooms SET answered = coalesce(answered, ${timeOfRooms(change)}) WHERE id = ${room.id}`;
   }
-  growWithMembers(change, room.id);
+  turnIntoGroupCall(change, room.id);
   tellMembers(change, room.id, 5);
   tellGroup(change, room);
 }
@@ -51,7 +51,7 @@ export function enter(change: Change, room: CallRoom, person: UserId, withVideo:
 /**
  * Refuses people beyond the limit. In a meeting only those inside count, because many more may be invited than come.
  */
-export function refuseCrowd(organisation: Reader, { id, type }: CallRoom, coming: number): void {
+export function refuseBeyondLimit(organisation: Reader, { id, type }: CallRoom, coming: number): void {
   const members = memberList(organisation, id);
   if (isMeeting(type)) {
     const present = members.filter(({ status }) => status === Status.kEnterStatus);
@@ -62,7 +62,7 @@ export function refuseCrowd(organisation: Reader, { id, type }: CallRoom, coming
 }
 
 /** Turns a call of two people into a group call when a third member is added. It stays one when somebody leaves. */
-export function growWithMembers(change: Change, roomId: string): void {
+export function turnIntoGroupCall(change: Change, roomId: string): void {
   const grown = change.row<CallRoom>`
     UPDATE call_rooms SET type = type + 2
     WHERE id = ${roomId} AND type IN (${kSingleVideoType}, ${kSingleVoiceType})
@@ -116,7 +116,7 @@ export function closeRoom(change: Change, room: CallRoom): void {
 /**
  * Removes somebody whose client has not been heard of. In case it is still running, it is told to close its windows.
  */
-export function drop(change: Change, roomId: string, person: UserId): void {
+export function removeSilent(change: Change, roomId: string, person: UserId): void {
   const members = memberList(change, roomId);
   const isIn = members.some(({ userId, status }) => userId === person && status === Status.kEnterStatus);
   leave(change, roomId, person, isIn ? ExitReason.kQUIT_HANGSUP : ExitReason.kLogout);

@@ -4,7 +4,7 @@ import { VoipErrorType, VoipRoomType } from "../../common/codes/call.ts";
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import { MOST_IN_CALL } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
-import { Beside, FAILED, Refusal } from "../answers.ts";
+import { AnswerWithFields, FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import { isGroup } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
@@ -13,7 +13,7 @@ import { policy } from "../profile/policies.ts";
 import { isOpenToGroup } from "./chatLines.ts";
 import { leaveRooms } from "./leaving.ts";
 import { endMedia } from "./media.ts";
-import { homeOf, isMember, refuseUnreachable } from "./reaching.ts";
+import { conversationOfCall, isMember, refuseUnreachable } from "./reaching.ts";
 import {
   type CallRoom,
   isGroupCall,
@@ -28,7 +28,7 @@ import {
   tell,
 } from "./records.ts";
 import { endUnansweredCallsSoon, openRoom, ring } from "./ringing.ts";
-import { enter, growWithMembers, leave, refuseCrowd, tellMembers } from "./rooms.ts";
+import { enter, leave, refuseBeyondLimit, tellMembers, turnIntoGroupCall } from "./rooms.ts";
 
 type TalkingCommand =
   | "voip/createVoipRoom"
@@ -56,12 +56,12 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
         return coming.id;
       }
       refuseUnreachable(change, me, others, conversationId);
-      const conversation = homeOf(change, me, others, conversationId);
+      const conversation = conversationOfCall(change, me, others, conversationId);
       const name = nameFor(change, type, conversation, me);
       return openRoom(change, { type, name, conversation, creator: me }, others);
     });
     endUnansweredCallsSoon(context);
-    return new Beside({ roomId: created, roomType: type }, undefined);
+    return new AnswerWithFields({ roomId: created, roomType: type }, undefined);
   },
 
   "voip/enterVoipRoom": ({ roomId, reenter, isOpenVideo }, { organisation, session, me }) =>
@@ -72,7 +72,7 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
       if (current && current.id !== room.id) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
       session.roomsToLeave.delete(room.id);
       if (!current) enter(change, room, me, isOpenVideo);
-      return new Beside({ roomType: roomById(change, room.id)!.type }, undefined);
+      return new AnswerWithFields({ roomType: roomById(change, room.id)!.type }, undefined);
     }),
 
   "voip/rejectEnterVoipRoom": ({ roomId }, { organisation, me }) =>
@@ -88,7 +88,7 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
     const room = roomId ? roomById(organisation, roomId) : roomWith(organisation, me);
     if (!room || !statusIn(organisation, room.id, me)) throw new Refusal(FAILED);
     const meeting = isMeeting(room.type) ? meetingIn(context, room.id) : undefined;
-    return new Beside({ ...recordOf(organisation, room), ...(meeting && { meeting }) }, undefined);
+    return new AnswerWithFields({ ...recordOf(organisation, room), ...(meeting && { meeting }) }, undefined);
   },
 
   "voip/closeVoipRoom": ({ roomId }, context) => {
@@ -110,10 +110,10 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
       if (!isIn || isRemote(room.type) || isMeeting(room.type)) throw new Refusal(FAILED);
       const known = memberList(change, room.id).map(({ userId }) => userId);
       const added = userIds.filter((userId) => !known.includes(userId));
-      refuseCrowd(change, room, new Set(added).size);
+      refuseBeyondLimit(change, room, new Set(added).size);
       refuseUnreachable(change, me, added, room.conversation);
       ring(change, room, me, userIds);
-      growWithMembers(change, room.id);
+      turnIntoGroupCall(change, room.id);
       tellMembers(change, room.id, 1);
     });
     endUnansweredCallsSoon(context);

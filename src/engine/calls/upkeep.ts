@@ -5,7 +5,7 @@ import type { Change } from "../data/organisation.ts";
 import type { TimedWork } from "../timekeeping.ts";
 import { leaveRooms } from "./leaving.ts";
 import { endUnansweredCalls } from "./ringing.ts";
-import { drop } from "./rooms.ts";
+import { removeSilent } from "./rooms.ts";
 
 /** A client that was killed cannot leave its room by itself. */
 const SILENT_AFTER_MS = 7000;
@@ -42,7 +42,7 @@ function keepPlaces({ organisation, me }: Context): void {
   if (places.length === 0) return;
   organisation.commit((change) => {
     beat(change, me);
-    for (const { room, person } of silent) drop(change, room, person);
+    for (const { room, person } of silent) removeSilent(change, room, person);
     endUnansweredCalls(change);
   });
 }

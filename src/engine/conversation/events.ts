@@ -3,7 +3,7 @@ import type { MessageRecord } from "../../bridge/message.ts";
 import { paced } from "../../common/paced.ts";
 import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
-import type { Hearing, Push } from "../events.ts";
+import type { EventHandlers, Push } from "../events.ts";
 import { messagesById } from "../message/records.ts";
 import { folderOf, recordsOfRooms } from "./records.ts";
 import { type RoomId, roomOf } from "./rooms.ts";
@@ -23,7 +23,7 @@ export interface ChatEvents {
 }
 
 /** Records of conversations differ from person to person, so each client makes them for its own person. */
-export const chatHearing: Hearing<ChatEvents> = {
+export const chatEventHandlers: EventHandlers<ChatEvents> = {
   conversationChanged: ({ room, only, former = [] }, context) => {
     const { organisation, session } = context;
     const { userId: me } = session;

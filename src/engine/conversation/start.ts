@@ -1,5 +1,5 @@
 import type { Context } from "../context.ts";
-import { overhearColleagues } from "../message/colleagues.ts";
+import { letColleaguesTalk } from "../message/colleagues.ts";
 import { isInList, recordsOfRooms } from "./records.ts";
 import type { RoomId } from "./rooms.ts";
 import { seatAtOwnRooms } from "./seats.ts";
@@ -32,5 +32,5 @@ export function beginConversations(context: Context): void {
   ).filter(isInList);
   const isLongList = Boolean(organisation.row`SELECT 1 FROM seats WHERE person = ${me} LIMIT 1 OFFSET ${LONG_LIST}`);
   push({ eventName: "conversation/initBatchUpdate", eventData: { conversations, isLongList } });
-  overhearColleagues(context).catch((error) => log.note(3, `[engine] colleagues: ${error}`));
+  letColleaguesTalk(context).catch((error) => log.note(3, `[engine] colleagues: ${error}`));
 }

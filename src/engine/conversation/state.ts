@@ -6,7 +6,7 @@ import { orderTime } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
 import { newestNumber, post } from "../message/posting.ts";
-import { hearing } from "../message/voices.ts";
+import { voiceCommands } from "../message/voices.ts";
 import { Presence } from "../profile/presence.ts";
 import { forgetMissed, noteSeen, skipMissed } from "./missed.ts";
 import { recordsOfRooms, roomsInside } from "./records.ts";
@@ -123,7 +123,7 @@ export const state: Handlers<ConversationStateCommands> = {
       WHERE typing.room = ${roomOf(conversationId, me)} AND typing.person <> ${me}`,
   }),
 
-  ...hearing,
+  ...voiceCommands,
 
   "conversation/sendReadState": ({ messageId }, { organisation, me }) =>
     organisation.commit((change) => {

@@ -6,7 +6,7 @@ import type { AccessReplyContent, TaskCardContent } from "../../bridge/message.t
 import { ContentType } from "../../common/codes/message.ts";
 import { i18n } from "../../common/translator.ts";
 import { WorkbenchAppId } from "../../common/workbench.ts";
-import { Beside, FAILED, Refusal } from "../answers.ts";
+import { AnswerWithFields, FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change, Organisation } from "../data/organisation.ts";
@@ -57,7 +57,7 @@ export const applying: Handlers<Pick<DriveCommands, ApplyingCommand>> = {
 
   "cabora/notaroShare": ({ msgId, taskId, buttonKey }, { organisation, me }) => {
     organisation.commit((change) => decide(change, me, { message: msgId, id: taskId }, buttonKey));
-    return new Beside({ message: "" }, undefined);
+    return new AnswerWithFields({ message: "" }, undefined);
   },
 };
 

@@ -1,6 +1,6 @@
 import type { DriveCommands } from "../../bridge/commands/drive.ts";
 import { i18n } from "../../common/translator.ts";
-import { Beside, type CommandTable, FAILED, Refusal } from "../answers.ts";
+import { AnswerWithFields, type CommandTable, FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { switchValue } from "../data/switches.ts";
 import { policy } from "../profile/policies.ts";
@@ -16,7 +16,7 @@ import { driveNews, isDriveSwitchedOn } from "./state.ts";
 export const drive: Handlers<DriveCommands> = {
   "cabora/getCaboraStatus": (_, { organisation }) => ({ isOpen: isDriveSwitchedOn(organisation) }),
   "cabora/syncCorpApp": (_, context) => driveNews(context).forEach(context.push),
-  "cabora/getCustomName": (_, { organisation }) => new Beside(driveNames(organisation), undefined),
+  "cabora/getCustomName": (_, { organisation }) => new AnswerWithFields(driveNames(organisation), undefined),
 
   "cabora/openCaboraLink": async ({ url, discussId, conversationId }, context) => {
     if (!context.session.userId || !(await isOwnDriveLink(context, url))) throw new Refusal(FAILED);

@@ -1,5 +1,5 @@
 import type { DriveContentCommands } from "../../bridge/commands/drive.ts";
-import { Beside } from "../answers.ts";
+import { AnswerWithFields } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { documentsOf, itemsIn, spacesOf } from "./records.ts";
 import { CAPACITY, folderFor, levelAt, mayEdit, mayLook, ownSpaceOf } from "./rights.ts";
@@ -12,7 +12,7 @@ export const reading: Handlers<Pick<DriveContentCommands, ReadingCommand>> = {
     const { all, own } = organisation.row<{ all: number; own: number }>`
       SELECT coalesce(sum(size), 0) AS "all", coalesce(sum(size) FILTER (WHERE space = ${ownSpaceOf(me)}), 0) AS own
       FROM drive_items`!;
-    return new Beside(
+    return new AnswerWithFields(
       {
         items: spacesOf(organisation, me),
         notaroDefaultStoreId: documentFolder(context),
@@ -29,12 +29,12 @@ export const reading: Handlers<Pick<DriveContentCommands, ReadingCommand>> = {
     const { organisation, me } = context;
     folderFor(organisation, me, directoryId, mayLook);
     const items = itemsIn(organisation, directoryId);
-    return new Beside({ items, notaroDefaultStoreId: documentFolder(context), message: "" }, undefined);
+    return new AnswerWithFields({ items, notaroDefaultStoreId: documentFolder(context), message: "" }, undefined);
   },
 
-  "cabora/fetchNotaroList": (_, context) => new Beside({ docItems: listedDocuments(context) }, undefined),
+  "cabora/fetchNotaroList": (_, context) => new AnswerWithFields({ docItems: listedDocuments(context) }, undefined),
   "cabora/searchNotaro": ({ key }, context) =>
-    new Beside({ docItems: listedDocuments(context, key.trim()) }, undefined),
+    new AnswerWithFields({ docItems: listedDocuments(context, key.trim()) }, undefined),
 };
 
 const listedDocuments = ({ organisation, me }: Context, key = "") =>

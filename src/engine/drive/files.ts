@@ -2,7 +2,7 @@ import type { DriveCommands } from "../../bridge/commands/drive.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import { DriveRefusal } from "../../common/codes/serverError.ts";
 import { i18n } from "../../common/translator.ts";
-import { Beside, FAILED, Refusal } from "../answers.ts";
+import { AnswerWithFields, FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import { levelAt, mayDownload } from "./rights.ts";
@@ -23,11 +23,14 @@ export const files: Handlers<Pick<DriveCommands, FileCommand>> = {
     const known = driveFile(organisation, storeId);
     if (!known) {
       const message = i18n.t("Cabora文件已被所有者删除");
-      return new Beside({ server_code: DriveRefusal.deleted }, { isPermissionOk: false, message });
+      return new AnswerWithFields({ server_code: DriveRefusal.deleted }, { isPermissionOk: false, message });
     }
     const isPermissionOk = mayDownload(levelAt(organisation, me, known.id));
     const message = isPermissionOk ? "" : i18n.t("没有访问权限");
-    return new Beside({ server_code: isPermissionOk ? 0 : DriveRefusal.forbidden }, { isPermissionOk, message });
+    return new AnswerWithFields(
+      { server_code: isPermissionOk ? 0 : DriveRefusal.forbidden },
+      { isPermissionOk, message },
+    );
   },
 
   "cabora/fetchForwardInfo": ({ fileId }, { organisation, me }) => {

@@ -8,13 +8,13 @@ import type { UserId } from "../../bridge/ids.ts";
 import { driveCardIn } from "../../common/driveCard.ts";
 import { isDriveLink } from "../../common/serverHost.ts";
 import { placeIn } from "../../fileSystem/places.ts";
-import { Beside, FAILED, Refusal } from "../answers.ts";
+import { AnswerWithFields, FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import { switchValue } from "../data/switches.ts";
 import { policy } from "../profile/policies.ts";
 import { lastingAddress, mayBeSite, SITES, siteAt } from "../sites/addresses.ts";
-import { letIn } from "../sites/signIns.ts";
+import { storeSecret } from "../sites/signIns.ts";
 import { readableDriveFile } from "./files.ts";
 import { documentsOf } from "./records.ts";
 import { levelAt, mayLook } from "./rights.ts";
@@ -52,7 +52,7 @@ export const program: Handlers<Pick<DriveCommands, ProgramCommand>> = {
       mayLook(levelAt(organisation, me, id)) ? documentsOf(organisation, me, { id }) : [],
     );
     const files = card.files.flatMap((id) => (readableDriveFile(organisation, me, id) ? { fileId: id } : []));
-    return new Beside({ message: JSON.stringify({ documents, files }) }, undefined);
+    return new AnswerWithFields({ message: JSON.stringify({ documents, files }) }, undefined);
   },
 
   "cabora/tryHandleScheme": ({ url }, context) => {
@@ -87,7 +87,7 @@ export function driveNames(organisation: Reader): { caboraName: string; notaroNa
 export function documentSession({ organisation, session, me }: Context): { sid: string; skey: string; vid: UserId } {
   const sid = randomUUID();
   const visitor = { person: me, session: session.fingerprint ?? "" };
-  return { sid, skey: letIn(organisation, "ticket", SITES.drive.address, visitor, sid), vid: me };
+  return { sid, skey: storeSecret(organisation, "ticket", SITES.drive.address, visitor, sid), vid: me };
 }
 
 /** Puts a shortcut on the desktop. It opens this client with a link to the drive's page. */

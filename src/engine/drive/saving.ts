@@ -4,7 +4,7 @@ import type { MessageRecord } from "../../bridge/message.ts";
 import { MessageFlag } from "../../common/codes/message.ts";
 import { DocumentRefusal } from "../../common/codes/serverError.ts";
 import { i18n } from "../../common/translator.ts";
-import { Beside, FAILED, Refusal } from "../answers.ts";
+import { AnswerWithFields, FAILED, Refusal } from "../answers.ts";
 import { organisationTime } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
@@ -37,7 +37,7 @@ export const saving: Handlers<Pick<DriveContentCommands, SavingCommand>> = {
       const place = placeFor(change, { me }, fatherId);
       return itemWith(change, addItem(change, me, place, { kind: "folder", name: given }, organisationTime(change)))!;
     });
-    return new Beside({ item }, undefined);
+    return new AnswerWithFields({ item }, undefined);
   },
 
   "cabora/saveFileToCabora": ({ fatherId, ...asked }, { organisation, me }) => {
@@ -47,7 +47,7 @@ export const saving: Handlers<Pick<DriveContentCommands, SavingCommand>> = {
       refuseWhenFull(change, place, found.size);
       addItem(change, me, place, { kind: "file", ...found }, organisationTime(change));
     });
-    return new Beside({ message: "" }, undefined);
+    return new AnswerWithFields({ message: "" }, undefined);
   },
 
   "cabora/saveDocToCabora": ({ fatherId, docId }, { organisation, me }) => {
@@ -62,7 +62,7 @@ export const saving: Handlers<Pick<DriveContentCommands, SavingCommand>> = {
       const item = { kind: "document", name: document.title, document: docId } as const;
       addItem(change, me, place, item, organisationTime(change));
     });
-    return new Beside({ message: "" }, undefined);
+    return new AnswerWithFields({ message: "" }, undefined);
   },
 
   "cabora/createNotaro": (_, context) => {
@@ -73,7 +73,7 @@ export const saving: Handlers<Pick<DriveContentCommands, SavingCommand>> = {
       return documentWith(change, addDocument(change, me, place, given, organisationTime(change)))!;
     });
     push({ eventName: "cabora/caboraOpenUrl", eventData: { data: { url: documentAddress(id, type, shareCode) } } });
-    return new Beside({ message: "" }, undefined);
+    return new AnswerWithFields({ message: "" }, undefined);
   },
 
   "cabora/getZoqDocDefaultStorePath": (_, context) => {

@@ -9,7 +9,7 @@ import { singleChatOf } from "../../common/conversationKind.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
 import { LARGEST_MEETING_ATTACHMENT } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
-import { Beside, FAILED, PlainRefusal, Refusal } from "../answers.ts";
+import { AnswerWithFields, FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import { busyText, meetingRoomOf } from "../calls/meetingRooms.ts";
 import type { Context, Handlers } from "../context.ts";
 import { objectionTo } from "../conversation/rights.ts";
@@ -23,7 +23,7 @@ import { notify } from "./notices.ts";
 import { programAnswers } from "./programAnswers.ts";
 import { meetingRecords } from "./records.ts";
 import { openMeeting, ownMeeting, visibleMeeting } from "./rights.ts";
-import { closeRoomOf, enterMeeting, ringPeople, secondsNow } from "./taking.ts";
+import { closeRoomOf, enterMeeting, ringPeople, secondsNow } from "./running.ts";
 import { tellMeeting } from "./telling.ts";
 
 const { Waiting, InProgress, ReadyToProgress, Quit } = MeetingStatus;
@@ -32,7 +32,7 @@ const AN_HOUR = 3600;
 
 export const meetings: Handlers<MeetingCommands> = {
   "meeting/checkMeetingStatus": (_, context) =>
-    new Beside({ message: busyText(context.organisation, context.me) }, undefined),
+    new AnswerWithFields({ message: busyText(context.organisation, context.me) }, undefined),
 
   "meeting/createAppointment": (given, context) => {
     const { organisation, me } = context;

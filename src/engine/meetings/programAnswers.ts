@@ -8,7 +8,7 @@ import { membersOf } from "../profile/departments.ts";
 import { addPeople } from "./changes.ts";
 import { requestFor } from "./programRequests.ts";
 import { type StoredMeeting, storedMeetings } from "./records.ts";
-import { ringPeople, secondsNow } from "./taking.ts";
+import { ringPeople, secondsNow } from "./running.ts";
 import { tellMeeting } from "./telling.ts";
 
 type AnswerCommand =

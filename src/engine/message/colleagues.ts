@@ -18,7 +18,7 @@ const BETWEEN_TALKS_MS = 4 * 60_000;
 const TALKS = [...projectTalks, ...officeTalks];
 
 /** Lets sample colleagues read and answer a message, if nobody is signed in as them. */
-export async function answerSoon(
+export async function answerAsColleagues(
   context: Context,
   conversationId: ConversationId,
   content: MessageContent,
@@ -47,7 +47,7 @@ export async function answerSoon(
 }
 
 /** Lets sample colleagues write to each other now and then, as long as this person is signed in. */
-export async function overhearColleagues(context: Context): Promise<void> {
+export async function letColleaguesTalk(context: Context): Promise<void> {
   const { session, organisation, me } = context;
   const { fingerprint } = session;
   const isHere = () => session.fingerprint === fingerprint && session.userId === me;

@@ -16,7 +16,7 @@ import { tellRoom } from "../conversation/seats.ts";
 import type { Change } from "../data/organisation.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { commitIfAllowed } from "./allowing.ts";
-import { answerSoon } from "./colleagues.ts";
+import { answerAsColleagues } from "./colleagues.ts";
 import { FAILURE, markAsFailed } from "./failures.ts";
 import { beginAgain, noteStopped } from "./fileCheck.ts";
 import { moveToEnd, post } from "./posting.ts";
@@ -50,7 +50,7 @@ export async function isDelivering(): Promise<boolean> {
 export const cancelDelivery = (id: MessageId): void => uploads.get(id)?.abort();
 
 export function letColleaguesAnswer(context: Context, room: RoomId, content: MessageContent): void {
-  answerSoon(context, conversationOf(room), content).catch((error) =>
+  answerAsColleagues(context, conversationOf(room), content).catch((error) =>
     context.log.note(3, `[engine] colleagues: ${error}`),
   );
 }

@@ -1,7 +1,7 @@
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent } from "../../bridge/message.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
-import { keepFirst, organisationTime } from "../clock.ts";
+import { keepAtTop, organisationTime } from "../clock.ts";
 import type { RoomId } from "../conversation/rooms.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
@@ -40,7 +40,7 @@ export function postChecked(change: Change, { session, ...given }: Post): Messag
   const id = nextId(change);
   const time = organisationTime(change);
   addToIndex(change, store(change, { ...given, id, time }));
-  keepFirst(change, given.room, time);
+  keepAtTop(change, given.room, time);
   if (given.state !== "sending") change.announce("messagesSent", { ids: [id], session: session ?? "" });
   return id;
 }
@@ -91,7 +91,7 @@ export function moveToEnd(change: Change, id: MessageId): void {
   const { content, ...moved } = change.row<Omit<Indexed, "words"> & { content: string }>`
     UPDATE messages SET number = ${newestNumber(change) + 1}, time = ${time} WHERE id = ${id}
     RETURNING number, room, sender, kind, content`!;
-  keepFirst(change, moved.room, time);
+  keepAtTop(change, moved.room, time);
   removeFromIndex(change, number);
   addToIndex(change, { ...moved, words: allWordsOf(change, moved.room, JSON.parse(content)) });
 }

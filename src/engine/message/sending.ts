@@ -3,7 +3,7 @@ import type { ConversationId, MessageId } from "../../bridge/ids.ts";
 import type { ForwardedMessage } from "../../bridge/message.ts";
 import { MessageFlag } from "../../common/codes/message.ts";
 import { i18n } from "../../common/translator.ts";
-import { Beside, FAILED, Refusal } from "../answers.ts";
+import { AnswerWithFields, FAILED, Refusal } from "../answers.ts";
 import { warnOfSlowClock } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import { objectionTo } from "../conversation/rights.ts";
@@ -48,7 +48,7 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
   "message/sendMessage": ({ conversationId, isNeedConfirm, clientId, ...given }, context) => {
     const flag = isNeedConfirm ? MessageFlag.kEnterNeedReadMode : 0;
     const content = () => withWords(context.organisation, contentOf(given));
-    return new Beside({}, { messageId: sendOnce(context, conversationId, content, clientId, flag) });
+    return new AnswerWithFields({}, { messageId: sendOnce(context, conversationId, content, clientId, flag) });
   },
 
   "message/findSent": ({ clientIds }, context) => ({
@@ -80,7 +80,7 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
 
   "message/canSendSessionMessage": ({ conversationId }, { organisation, me }) => {
     const objection = objectionTo(organisation, me, conversationId);
-    if (!objection) return new Beside({}, undefined);
+    if (!objection) return new AnswerWithFields({}, undefined);
     const { controlContent, contentType } = objection;
     throw new Refusal(FAILED, "", {}, { controlContent, contentType });
   },

@@ -10,7 +10,7 @@ const TONES = [
 ] as const;
 
 /** Makes a sound file (WAV) for a sample voice message: a hum with one syllable for each character. */
-export function speak(words: string): { sound: Buffer; seconds: number } {
+export function makeSpeech(words: string): { sound: Buffer; seconds: number } {
   const parts = [...words].map((sign) => (/[\p{L}\p{N}]/u.test(sign) ? sign.codePointAt(0)! : undefined));
   const pieces = parts.map((code) => (code === undefined ? Buffer.alloc(RATE * PAUSE, 128) : syllable(code)));
   const samples = Buffer.concat(pieces);

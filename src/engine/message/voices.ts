@@ -9,7 +9,7 @@ import type { Context, Handlers } from "../context.ts";
 import type { Writer } from "../data/database.ts";
 import { addFile } from "./files.ts";
 import { messagesById } from "./records.ts";
-import { speak } from "./speaking.ts";
+import { makeSpeech } from "./speaking.ts";
 
 /** First bytes of sounds that the browser can play: WAV, Ogg, and MP3 with or without a title. */
 const PLAYABLE = [/^RIFF.{4}WAVE/s, /^OggS/, /^ID3/, /^\xff[\xe2-\xff]/];
@@ -18,7 +18,7 @@ const PLAYABLE = [/^RIFF.{4}WAVE/s, /^OggS/, /^ID3/, /^\xff[\xe2-\xff]/];
 const wordsBeside = (voice: string) => `${voice}:words`;
 
 export function addVoice(organisation: Writer, words: string): { fileId: string; voiceTime: number } {
-  const { sound, seconds } = speak(words);
+  const { sound, seconds } = makeSpeech(words);
   const fileId = addFile(organisation, "voice.wav", sound);
   addFile(organisation, "voice.txt", Buffer.from(words), wordsBeside(fileId));
   return { fileId, voiceTime: seconds };
@@ -40,7 +40,7 @@ export const decoding: Handlers<Pick<MessageCommands, "message/decodeVoice">> = 
   },
 };
 
-export const hearing: Handlers<Pick<ConversationStateCommands, "conversation/convertVoice2Text">> = {
+export const voiceCommands: Handlers<Pick<ConversationStateCommands, "conversation/convertVoice2Text">> = {
   "conversation/convertVoice2Text": ({ serverId }, { organisation, me }: Context) => {
     const [message] = messagesById(organisation, me, [serverId as MessageId]);
     const words =

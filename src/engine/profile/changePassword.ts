@@ -6,7 +6,7 @@ import { i18n } from "../../common/translator.ts";
 import type { Context, Handlers } from "../context.ts";
 import { accountOf, checkPassword, isLocked, refuseUnfit, setPassword } from "./accounts.ts";
 import { policy } from "./policies.ts";
-import { obstacleOf, proceed, provenSignIn, type SignIn, signInLost } from "./signIn.ts";
+import { continueSignIn, obstacleOf, provenSignIn, type SignIn, signInLost } from "./signIn.ts";
 
 export const passwordCommands: Handlers<PasswordCommands> = {
   "profile/isOpenNewChangePasswordRules": (_, { organisation }) => ({
@@ -58,7 +58,7 @@ async function chooseForSignIn(change: PasswordChange, context: Context): Promis
   const signIn = provenSignIn(context);
   if (change.thirdToken && change.thirdToken !== signIn.token) throw signInLost();
   await choosePassword(context, signIn, change.isIgoreOldPwd ? "" : change.oldPassword, change.newPassword);
-  return proceed(context);
+  return continueSignIn(context);
 }
 
 /** The old password is required, unless this sign-in has asked for a new one or the old one was just entered. */

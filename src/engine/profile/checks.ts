@@ -13,11 +13,11 @@ import { digitsOf, isCode, phoneTarget, sendCode, wrongCode } from "./codes.ts";
 import { policy } from "./policies.ts";
 import { deviceOf } from "./session.ts";
 import {
+  continueSignIn,
   DEVICE_CHECKS,
   deviceLocked,
   isDeviceLocked,
   obstacleOf,
-  proceed,
   provenSignIn,
   type SignIn,
 } from "./signIn.ts";
@@ -75,7 +75,7 @@ export const binding: Handlers<Pick<CheckCommands, BindingCommand>> = {
       throw new Refusal(FAILED, i18n.t("请先绑定手机号或邮箱"));
     }
     provenSignIn(context).skipsBinding = true;
-    return proceed(context);
+    return continueSignIn(context);
   },
 };
 
@@ -111,7 +111,7 @@ function afterBinding(context: Context, userId: UserId): LoginResult {
   if (session.userId) return { loginUserId: userId, isNeedChangePassword: false };
   const signIn = provenSignIn(context);
   if (signIn.knowsColleague) signIn.isChecked = true;
-  return proceed(context);
+  return continueSignIn(context);
 }
 
 type IdentityCommand =
@@ -176,7 +176,7 @@ function passCheck(context: Context, target: string, code: string): LoginResult 
   const signIn = provenSignIn(context);
   if (!isCode(context, "check", target, code)) throw wrongCheck(context, signIn.userId, wrongCode().message);
   signIn.isChecked = true;
-  return proceed(context);
+  return continueSignIn(context);
 }
 
 /** The third wrong check in a day locks the device. */

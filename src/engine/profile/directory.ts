@@ -2,7 +2,7 @@ import type { ChainsOfPerson, DirectoryCommands } from "../../bridge/commands/pr
 import type { UserId } from "../../bridge/ids.ts";
 import type { DepartmentId, DepartmentRecord } from "../../bridge/people.ts";
 import { i18n } from "../../common/translator.ts";
-import { Beside, FAILED, Refusal } from "../answers.ts";
+import { AnswerWithFields, FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Push } from "../events.ts";
 import {
@@ -23,10 +23,13 @@ import { listMembers } from "./rows.ts";
  */
 export const directory: Handlers<DirectoryCommands> = {
   "profile/needSyncUserOrDepartmentData": ({ departmentId }, { session }) =>
-    new Beside({ needSyncUserOrDepartmentData: departmentId === 0 && session.directoryPercent < 100 }, undefined),
+    new AnswerWithFields(
+      { needSyncUserOrDepartmentData: departmentId === 0 && session.directoryPercent < 100 },
+      undefined,
+    ),
 
   "profile/hasNeedUpdateTypeUserByDepartment": ({ departmentId }, context) =>
-    new Beside({ hasNeedUpdateTypeUserByDepartment: isAwaited(context, departmentId) }, undefined),
+    new AnswerWithFields({ hasNeedUpdateTypeUserByDepartment: isAwaited(context, departmentId) }, undefined),
 
   "profile/syncSubUserAndDepartmentNodesData": ({ departmentIds }, context) => {
     if (!departmentIds.some((id) => isAwaited(context, id))) context.push(treePush(context, departmentIds));

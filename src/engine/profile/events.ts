@@ -1,5 +1,5 @@
 import type { UserId } from "../../bridge/ids.ts";
-import type { Hearing, Push } from "../events.ts";
+import type { EventHandlers, Push } from "../events.ts";
 import type { ApplicationChange } from "./deviceApplications.ts";
 import { hearApplication } from "./devices.ts";
 import { changePushes, type DirectoryChange } from "./directory.ts";
@@ -23,7 +23,7 @@ export interface ProfileEvents {
 /** Pages ignore longer lists. */
 const RECORDS_IN_A_PUSH = 200;
 
-export const profileHearing: Hearing<ProfileEvents> = {
+export const profileEventHandlers: EventHandlers<ProfileEvents> = {
   sessionEnded: hearEnd,
   invited: hearInvitation,
   applicationChanged: hearApplication,

@@ -4,7 +4,7 @@ import type { ExternalSearchRecord } from "../../bridge/people.ts";
 import { SERVER_ERROR } from "../../common/codes/serverError.ts";
 import { ExternalOperateType, kMvCorpId } from "../../common/codes/user.ts";
 import { i18n } from "../../common/translator.ts";
-import { Beside, FAILED, Refusal } from "../answers.ts";
+import { AnswerWithFields, FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
@@ -53,7 +53,7 @@ export const external: Handlers<ExternalCommands> = {
 
   "profile/getUnReadExternalApplyCount": (_, { organisation, me }) => {
     const result = unreadCount(organisation, me);
-    return new Beside({ result }, { result });
+    return new AnswerWithFields({ result }, { result });
   },
 
   "profile/reportExternalApplyReaded": (_, { organisation, me }) =>

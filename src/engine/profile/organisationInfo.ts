@@ -1,5 +1,5 @@
 import type { CorpInfo, CorpInfoName, SettingsCommands } from "../../bridge/commands/profileSettings.ts";
-import { Beside } from "../answers.ts";
+import { AnswerWithFields } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import { driveNews } from "../drive/state.ts";
@@ -20,7 +20,7 @@ export const organisationInfo: Handlers<Pick<SettingsCommands, OrganisationComma
 
   "profile/CanLoginAdminBackground": (_, context) => {
     const result = Number(isAdministrator(context));
-    return new Beside({ result }, { result });
+    return new AnswerWithFields({ result }, { result });
   },
 
   "message/getAdminUrl": async (_, context) => {

@@ -2,7 +2,7 @@ import type { PermissionCommands } from "../../bridge/commands/profileExternal.t
 import type { UserId } from "../../bridge/ids.ts";
 import { i18n } from "../../common/translator.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
-import { Beside } from "../answers.ts";
+import { AnswerWithFields } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Push } from "../events.ts";
@@ -21,7 +21,7 @@ export const permissions: Handlers<Pick<PermissionCommands, ChatCommand>> = {
   "profile/filterApplyChatUserIds": ({ userIds }, context) => {
     const rules = chatRules(context, userIds);
     const idsOf = (wanted: string) => rules.filter(({ rule }) => rule === wanted).map(({ userId }) => userId);
-    return new Beside({ applyUserIds: idsOf("ask"), noPermissionUserIds: idsOf("closed") }, undefined);
+    return new AnswerWithFields({ applyUserIds: idsOf("ask"), noPermissionUserIds: idsOf("closed") }, undefined);
   },
 
   "profile/isNeedApplyChatPermission": ({ userId }, context) => ({
@@ -56,7 +56,8 @@ type CloudCommand = Exclude<keyof PermissionCommands, ChatCommand>;
 
 /** Commands for the cloud service on which calls, meetings and contacts outside depend. Each person allows it once. */
 export const cloudService: Handlers<Pick<PermissionCommands, CloudCommand>> = {
-  "profile/needActiveAuthorization": (_, context) => new Beside({ needAuth: !isAuthorised(context) }, undefined),
+  "profile/needActiveAuthorization": (_, context) =>
+    new AnswerWithFields({ needAuth: !isAuthorised(context) }, undefined),
 
   "profile/isSaasServiceLogin": (_, context) => ({ isLogin: isAuthorised(context) }),
 

@@ -5,7 +5,7 @@ import type { Context } from "../context.ts";
 import type { Push } from "../events.ts";
 import { endRequest } from "./phone.ts";
 import { pictureFile } from "./pictures.ts";
-import { proceed } from "./signIn.ts";
+import { continueSignIn } from "./signIn.ts";
 
 /** What somebody has done on their phone. */
 export interface PhoneAnswer {
@@ -35,7 +35,7 @@ function letIn(context: Context, userId: UserId): Push[] {
   // The phone has proved who the person is: a new device needs no other check.
   context.session.signIn = { userId, ...account, method: "qrcode", isProven: true, isChecked: true };
   try {
-    const { isNeedChangePassword, isUnlockResetPasswordKey } = proceed(context);
+    const { isNeedChangePassword, isUnlockResetPasswordKey } = continueSignIn(context);
     if (!isNeedChangePassword && !isUnlockResetPasswordKey) return [];
     const message = i18n.t("请先用帐号和密码登录，并设置新密码");
     return [{ eventName: "profile/finishLogining", eventData: { code: FAILED, data: { message } } }];

@@ -5,7 +5,7 @@ import { FAILED, Refusal, UNREACHABLE } from "../answers.ts";
 import type { Context } from "../context.ts";
 import { lastingAddress, realAddress } from "../sites/addresses.ts";
 import { policy } from "./policies.ts";
-import { proceed } from "./signIn.ts";
+import { continueSignIn } from "./signIn.ts";
 
 const PATIENCE_MS = 10_000;
 
@@ -16,7 +16,7 @@ export async function signInByProvider(context: Context, code: string): Promise<
   const person = organisation.row<{ userId: UserId }>`SELECT id AS userId FROM people WHERE account = ${account}`;
   if (!account || !person) throw new Refusal(FAILED, i18n.t("登录授权已失效，请重新登录"));
   session.signIn = { ...person, account, method: "thirdApp", isProven: true };
-  return proceed(context);
+  return continueSignIn(context);
 }
 
 async function accountBehind({ organisation, sites }: Context, code: string): Promise<string> {

@@ -2,7 +2,7 @@ import type { ServerCommands } from "../../bridge/commands/profileSignIn.ts";
 import type { LoginTypeRecord, ServerAddress, SignInMethod } from "../../bridge/signIn.ts";
 import { halfWidth } from "../../common/caseless.ts";
 import { i18n } from "../../common/translator.ts";
-import { Beside, FAILED, Refusal, UNREACHABLE } from "../answers.ts";
+import { AnswerWithFields, FAILED, Refusal, UNREACHABLE } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { mayBeSite, presentAddress } from "../sites/addresses.ts";
 import { type Facts, recall, remember } from "./facts.ts";
@@ -14,7 +14,7 @@ const HELP_ADDRESS_KEY = "qz253_help_url";
 export const server: Handlers<ServerCommands> = {
   "profile/getDefaultLoginServerStatus": (_, { installation }) => {
     const known = recall(installation, "server");
-    return new Beside(
+    return new AnswerWithFields(
       {
         hasNotSettedLoginServer: known === undefined,
         hasNotSettedLoginServerBeforeReplaceInfo: known !== undefined && !known.isConfigured,
@@ -83,7 +83,8 @@ export const server: Handlers<ServerCommands> = {
 
   "profile/isOpenHttpAuthSwitch": () => ({ result: false }),
 
-  "profile/HelpfeedbackUrl": (_, { organisation }) => new Beside({ url: policy(organisation, "helpUrl") }, undefined),
+  "profile/HelpfeedbackUrl": (_, { organisation }) =>
+    new AnswerWithFields({ url: policy(organisation, "helpUrl") }, undefined),
 
   "profile/replaceAdminIpOrDomain": async ({ url }, { organisation, sites }) => ({
     url: mayBeSite(url) ? presentAddress(url, await sites.port(), policy(organisation, "formerSitesPort")) : url,

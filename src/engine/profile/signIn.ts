@@ -44,7 +44,7 @@ const WRONG_CHECKS = 3;
 const DEVICE_LOCK_MS = 24 * 60 * 60_000;
 
 /** Continues the sign-in: opens the session, or returns what the person has to do first. */
-export function proceed(context: Context, open = openSession): LoginResult {
+export function continueSignIn(context: Context, open = openSession): LoginResult {
   const result = stateOfSignIn(context);
   if (!result.isNeedChangePassword && !result.isUnlockResetPasswordKey) open(context, provenSignIn(context));
   return result;

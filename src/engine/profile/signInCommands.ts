@@ -12,7 +12,7 @@ import { pictureFile } from "./pictures.ts";
 import { policy } from "./policies.ts";
 import { signInByProvider } from "./provider.ts";
 import { closeSession, resumable, resumeSession, tellMissedEnd } from "./session.ts";
-import { proceed, type SignIn, signInLost, stateOfSignIn } from "./signIn.ts";
+import { continueSignIn, type SignIn, signInLost, stateOfSignIn } from "./signIn.ts";
 
 export const signInCommands: Handlers<SessionCommands> = {
   "profile/login": async (args, context) => {
@@ -22,7 +22,7 @@ export const signInCommands: Handlers<SessionCommands> = {
     const { account, password } = args;
     const userId = await personWith(context.organisation, account, password);
     context.session.signIn = { userId, account, method: "account", isProven: true, knowsPassword: true };
-    return proceed(context);
+    return continueSignIn(context);
   },
 
   "profile/getLoginConfig": ({ queryCanAutoLogin }, context) => {
@@ -72,7 +72,7 @@ export const signInCommands: Handlers<SessionCommands> = {
 
   "profile/SidLoginByCorp": ({ corpany }, context) => {
     claimByPhone(context, corpany);
-    return proceed(context);
+    return continueSignIn(context);
   },
 
   "profile/SidAuthVidPasswordByCorp": async ({ userAccount, userPassword, corpany }, context) => {
@@ -114,7 +114,7 @@ function resume(context: Context): LoginResult {
   }
   const earlier = { userId, account: "", method: "account", isProven: true } as const;
   context.session.signIn = { ...earlier, isResumed: true, skipsBinding: true };
-  return proceed(context, resumeSession);
+  return continueSignIn(context, resumeSession);
 }
 
 /** Selects the person of one of the companies in which the phone number is known. Other people's ids are refused. */

@@ -1,5 +1,5 @@
 import type { PeopleCommands } from "../../bridge/commands/profilePeople.ts";
-import { Beside } from "../answers.ts";
+import { AnswerWithFields } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { switchValue } from "../data/switches.ts";
 
@@ -36,7 +36,7 @@ export const webIds: Handlers<Pick<PeopleCommands, IdCommand>> = {
   }),
 
   "profile/getIsForceAgentConfig": (_, { organisation }) =>
-    new Beside({ isForceAgentConfig: switchValue(organisation, "isForceAgentConfig") === true }, undefined),
+    new AnswerWithFields({ isForceAgentConfig: switchValue(organisation, "isForceAgentConfig") === true }, undefined),
 };
 
 function pairs(found: Pair[]): Record<string, string>[] {

@@ -1,7 +1,7 @@
 import type { ProxySettings, ProxyType, SettingCommands } from "../../bridge/commands/setting.ts";
 import type { Handlers } from "../context.ts";
 import { recall, remember } from "../profile/facts.ts";
-import { seal, unseal } from "./vault.ts";
+import { decryptSecret, encryptSecret } from "./vault.ts";
 
 export interface StoredProxy extends Omit<ProxySettings, "proxyPassword"> {
   proxyType: "" | ProxyType;
@@ -27,7 +27,7 @@ export const proxy: Handlers<Pick<SettingCommands, ProxyCommand>> = {
     const { sealedPassword, ...stored } = recall(installation, "proxy") ?? NO_PROXY;
     let proxyPassword = "";
     try {
-      if (sealedPassword) proxyPassword = unseal(dataDir, sealedPassword);
+      if (sealedPassword) proxyPassword = decryptSecret(dataDir, sealedPassword);
     } catch {
       log.note(3, "[engine] the proxy's password cannot be read any more: its key has gone");
     }
@@ -45,7 +45,7 @@ export const proxy: Handlers<Pick<SettingCommands, ProxyCommand>> = {
     remember(installation, "proxy", {
       ...settings,
       proxyType: proxyType === "none" ? "" : proxyType,
-      sealedPassword: proxyPassword && seal(dataDir, proxyPassword),
+      sealedPassword: proxyPassword && encryptSecret(dataDir, proxyPassword),
     }),
 
   "settings/getSystemBrowserProxy": () => systemProxy(process.env),

@@ -11,7 +11,7 @@ const TAG_LENGTH = 16;
  * Encrypts a secret for the store. The key is in a separate file that only this user can read, so a copy of the store
  * alone reveals nothing. Whoever can read the whole data folder can decrypt it.
  */
-export function seal(dataDir: string, secret: string): string {
+export function encryptSecret(dataDir: string, secret: string): string {
   const nonce = randomBytes(NONCE_LENGTH);
   const cipher = createCipheriv(CIPHER, keyOf(dataDir), nonce);
   const text = Buffer.concat([cipher.update(secret, "utf8"), cipher.final()]);
@@ -19,7 +19,7 @@ export function seal(dataDir: string, secret: string): string {
 }
 
 /** Throws if it was encrypted with another key. */
-export function unseal(dataDir: string, sealed: string): string {
+export function decryptSecret(dataDir: string, sealed: string): string {
   const bytes = Buffer.from(sealed, "base64");
   const decipher = createDecipheriv(CIPHER, keyOf(dataDir), bytes.subarray(0, NONCE_LENGTH));
   decipher.setAuthTag(bytes.subarray(NONCE_LENGTH, NONCE_LENGTH + TAG_LENGTH));

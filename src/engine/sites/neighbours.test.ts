@@ -6,8 +6,8 @@ import { openOrganisation } from "../data/organisation.ts";
 import { policy } from "../profile/policies.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 import { SITES, type SiteName, siteNames } from "./addresses.ts";
-import { introduce } from "./neighbours.ts";
-import { letIn, visitorWith } from "./signIns.ts";
+import { proveIdentity } from "./neighbours.ts";
+import { storeSecret, visitorWith } from "./signIns.ts";
 
 async function begin() {
   const organisation = createOrganisation();
@@ -50,7 +50,7 @@ const TERMS = "<h1>";
 test("a client takes the place of a colleague's that has served the sites for it", async () => {
   const { client, file, port, occupy } = await begin();
   const leave = await occupy(siteNames, (request, response) => {
-    if (!introduce(file, request, response)) response.end("served by a colleague");
+    if (!proveIdentity(file, request, response)) response.end("served by a colleague");
   });
   const address = await addressFrom(client);
   expect(new URL(address).port).toBe(String(port));
@@ -91,7 +91,7 @@ test("whoever has taken the port of a site cannot use what its visitors have sen
   onTestFinished(() => store.close());
   const visitor = { person: "20000001" as UserId, session: "" };
   const [taken, other] = [SITES.drive.address, SITES.news.address];
-  const [stolen, safe] = [taken, other].map((host) => letIn(store, "visit", host, visitor)) as [string, string];
+  const [stolen, safe] = [taken, other].map((host) => storeSecret(store, "visit", host, visitor)) as [string, string];
   await occupy(["drive"], (_, response) => response.end());
 
   await addressFrom(client);

@@ -28,16 +28,16 @@ export interface Place {
 export type Neighbour = "nobody" | "colleague" | "unproven" | "silent" | "stranger";
 
 /** Answers the question of another client. Returns false if the request is none. */
-export function introduce(organisation: Reader, { headers, socket }: IncomingMessage, response: ServerResponse) {
+export function proveIdentity(organisation: Reader, { headers, socket }: IncomingMessage, response: ServerResponse) {
   const question = headers[QUESTION_HEADER];
   if (typeof question !== "string") return false;
   const place = { host: socket.localAddress ?? "", port: socket.localPort ?? 0 };
-  response.writeHead(204, introduction(organisation, place, question)).end();
+  response.writeHead(204, proofFor(organisation, place, question)).end();
   return true;
 }
 
 /** Holds for one address and port, so nobody can pass on the proof of another server as their own. */
-function introduction(organisation: Reader, { host, port }: Place, question: string) {
+function proofFor(organisation: Reader, { host, port }: Place, question: string) {
   const { id } = organisation.row<{ id: string }>`SELECT id FROM organisation`!;
   const secret = policy(organisation, "sitesSecret");
   const proof = createHmac("sha256", secret)
@@ -50,7 +50,7 @@ export function neighbourAt(organisation: Reader, place: Place): Promise<Neighbo
   const question = randomBytes(18).toString("base64url");
   const { promise, resolve } = Promise.withResolvers<Neighbour>();
   const asked = get({ ...place, agent: false, headers: { [QUESTION_HEADER]: question } }, ({ headers }) => {
-    const right = introduction(organisation, place, question);
+    const right = proofFor(organisation, place, question);
     if (headers[PROOF_HEADER] === right[PROOF_HEADER]) resolve("colleague");
     else resolve(headers[NAME_HEADER] === right[NAME_HEADER] ? "unproven" : "stranger");
   });

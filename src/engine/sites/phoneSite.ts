@@ -1,6 +1,6 @@
 import { decide, scan } from "../profile/phone.ts";
 import { html, type Markup } from "./html.ts";
-import { visitEnds } from "./signIns.ts";
+import { endVisits } from "./signIns.ts";
 import { forPeople, goTo, page } from "./visit.ts";
 
 /** Replaces the app on a phone: it stays signed in, and allows sign-ins on computers. */
@@ -12,7 +12,7 @@ export const phoneSite = forPeople((visit, visitor) => {
 
   if (address.pathname === "/") {
     if (!form) return tell("手机", "已登录。电脑请求登录时，会在这里确认。", LEAVE);
-    visitEnds(organisation, address.hostname, visitor);
+    endVisits(organisation, address.hostname, visitor);
     return goTo("/");
   }
   if (address.pathname !== "/confirm") return undefined;

@@ -1,7 +1,7 @@
 import { createServer as createWebServer } from "node:http";
 import { createServer, type Server } from "node:net";
 import { answer, type Served } from "./answering.ts";
-import { introduce, type Place } from "./neighbours.ts";
+import { type Place, proveIdentity } from "./neighbours.ts";
 
 /** Limits what somebody can occupy who opens connections and says little. */
 const LIMITS = { headersTimeout: 10_000, requestTimeout: 60_000, connectionsCheckingInterval: 5000 };
@@ -22,7 +22,7 @@ export async function serveAt(
   const web = createWebServer(LIMITS, (request, response) => {
     // The next request may then reach another client, should this one be suspended.
     response.shouldKeepAlive = false;
-    if (introduce(served.organisation, request, response)) return;
+    if (proveIdentity(served.organisation, request, response)) return;
     noteUse();
     answer({ ...served, origin }, request, response);
   });

@@ -6,8 +6,8 @@ import type { Organisation } from "../data/organisation.ts";
 import { accountOf, isLocked, personWith } from "../profile/accounts.ts";
 import { siteAt } from "./addresses.ts";
 import { html } from "./html.ts";
-import { letIn, type Visitor } from "./signIns.ts";
-import { page, type Reply, type Site, type Visit, visitorOf, welcome } from "./visit.ts";
+import { storeSecret, type Visitor } from "./signIns.ts";
+import { page, type Reply, type Site, signInVisitor, type Visit, visitorOf } from "./visit.ts";
 
 /**
  * The sign-in page. It sends visitors back to the site from which they came, with a code by which that site learns who
@@ -49,8 +49,8 @@ function refuseUnready(organisation: Organisation, person: UserId): void {
 }
 
 function sendBack(visit: Visit, visitor: Visitor, wanted: URL): Reply {
-  const code = letIn(visit.organisation, "code", wanted.hostname, visitor);
-  return welcome(visit, visitor, withParam(wanted, "code", code));
+  const code = storeSecret(visit.organisation, "code", wanted.hostname, visitor);
+  return signInVisitor(visit, visitor, withParam(wanted, "code", code));
 }
 
 function formPage(visit: Visit, trouble = ""): Reply {

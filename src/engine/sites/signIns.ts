@@ -45,7 +45,7 @@ export function secondsValid(kind: Kind, host: string, { session }: Visitor): nu
 }
 
 /** Stores a secret and returns it. `beside` is a second part that has to be presented with it. */
-export function letIn(
+export function storeSecret(
   organisation: Organisation,
   kind: Kind,
   host: string,
@@ -88,7 +88,7 @@ export function takeCode(organisation: Organisation, host: string, code: string)
 }
 
 /** Ends all visits of a person to this site that were begun outside of clients. */
-export function visitEnds(organisation: Organisation, host: string, { person, session }: Visitor): void {
+export function endVisits(organisation: Organisation, host: string, { person, session }: Visitor): void {
   organisation.commit(
     (change) => change.run`
       DELETE FROM web_sign_ins WHERE kind = 'visit' AND host = ${host} AND person = ${person} AND session = ${session}`,

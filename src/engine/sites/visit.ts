@@ -6,7 +6,7 @@ import { policy } from "../profile/policies.ts";
 import { mayEnter } from "../workbench/users.ts";
 import { lastingAddress, siteAt } from "./addresses.ts";
 import { html, type Markup, pageOf } from "./html.ts";
-import { letIn, secondsValid, takeCode, type Visitor, visitorWith } from "./signIns.ts";
+import { secondsValid, storeSecret, takeCode, type Visitor, visitorWith } from "./signIns.ts";
 
 /** A request to a site. */
 export interface Visit {
@@ -72,7 +72,7 @@ export function forPeople(site: (visit: Visit, visitor: Visitor) => ReturnType<S
     const sent = takeCode(organisation, address.hostname, address.searchParams.get("code") ?? "");
     const visitor = sent ?? ticketHolder(visit) ?? documentReader(visit) ?? guest;
     const next = withoutParams(address, ...KEYS);
-    if (visitor) return welcome(visit, visitor, next);
+    if (visitor) return signInVisitor(visit, visitor, next);
     const signIn = new URL(visit.realAddress(lastingAddress("signIn", "/")));
     signIn.searchParams.set("redirect_uri", next.href);
     return goTo(signIn.href);
@@ -80,8 +80,8 @@ export function forPeople(site: (visit: Visit, visitor: Visitor) => ReturnType<S
 }
 
 /** Signs a visitor in and continues to the address `next`. */
-export function welcome({ organisation, address }: Visit, visitor: Visitor, next: URL): Reply {
-  const secret = letIn(organisation, "visit", address.hostname, visitor);
+export function signInVisitor({ organisation, address }: Visit, visitor: Visitor, next: URL): Reply {
+  const secret = storeSecret(organisation, "visit", address.hostname, visitor);
   const seconds = secondsValid("visit", address.hostname, visitor);
   const cookie = `${COOKIE}=${secret}; Path=/; Max-Age=${seconds}; HttpOnly; SameSite=Lax`;
   return goTo(next.href, { "Set-Cookie": cookie });

@@ -51,7 +51,7 @@ export function askBeforeClosing(
 }
 
 /** A single choice can easily be repeated, so it is not worth a question. */
-export const takeLonger = (choices: number): boolean => choices > 1;
+export const isWorthAQuestion = (choices: number): boolean => choices > 1;
 
 /**
  * For dialogs, which `goAway` closes. Buttons of a dialog close it at once. Escape and the cross may have been pressed
@@ -63,7 +63,7 @@ export function askBeforeLeavingDialog(hasChanges: Part, goAway: () => void): ()
   const gone = new AbortController(); // the dialog may have done its work before the person answers
   onScopeDispose(() => gone.abort());
   return async () => {
-    if (!hasChanges() || (await givesUpWriting(gone.signal))) goAway();
+    if (!hasChanges() || (await agreesToDiscard(gone.signal))) goAway();
   };
 }
 
@@ -79,7 +79,7 @@ const changed = (): Begun[] => begun.filter(({ hasChanges }) => hasChanges());
 /** One answer counts for all parts that share the question. */
 async function leaveWindow({ askFirst }: Begun): Promise<void> {
   if (askFirst) return void askFirst();
-  if (!(await givesUpWriting())) return;
+  if (!(await agreesToDiscard())) return;
   const left = changed().toReversed();
   for (const { goAway } of left) goAway?.();
   const next = left.find(({ askFirst }) => askFirst);
@@ -92,7 +92,7 @@ function close(): void {
   ipcCloseCurrentWindow();
 }
 
-export async function givesUpWriting(signal?: AbortSignal): Promise<boolean> {
+export async function agreesToDiscard(signal?: AbortSignal): Promise<boolean> {
   const buttons = [t("退出"), t("继续编辑")];
   const question = {
     type: "info",

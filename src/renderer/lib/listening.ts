@@ -42,14 +42,14 @@ export function usePushes(hear: (push: AnyPush) => void): void {
 }
 
 /** Called when the window is shown again, because hidden windows get no pushes. */
-export function useReturn(hear: () => void): void {
+export function useShownAgain(hear: () => void): void {
   const changed = () => document.hidden || hear();
   globalThis.document?.addEventListener("visibilitychange", changed);
   onScopeDispose(() => globalThis.document?.removeEventListener("visibilitychange", changed));
 }
 
 /** Keeps the record of a conversation up to date. */
-export function keepCurrent(record: { value: ConversationInRow }): void {
+export function keepConversationCurrent(record: { value: ConversationInRow }): void {
   usePushes(({ eventName, eventData }) => {
     if (eventName !== "conversation/update") return;
     const { conversationId } = record.value;
@@ -59,11 +59,11 @@ export function keepCurrent(record: { value: ConversationInRow }): void {
 }
 
 /** The current record of a conversation that was given by a prop. */
-export function useCurrent(given: () => ConversationInRow): ShallowRef<ConversationInRow> {
+export function useCurrentConversation(given: () => ConversationInRow): ShallowRef<ConversationInRow> {
   const record = shallowRef(given());
   watch(given, (other) => {
     record.value = other;
   });
-  keepCurrent(record);
+  keepConversationCurrent(record);
   return record;
 }

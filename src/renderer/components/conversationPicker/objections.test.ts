@@ -2,14 +2,14 @@ import { expect, test, vi } from "vitest";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { ContentType } from "../../../common/codes/message.ts";
 import { $permission } from "../../lib/permission/permission.ts";
-import { type Aim, objectionTo } from "./objections.ts";
+import { type MessageTarget, objectionTo } from "./objections.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
 
-const inside: Aim = { isOutside: false, isInsideGroup: true };
-const colleague: Aim = { isOutside: false, isInsideGroup: false };
-const outside: Aim = { isOutside: true, isInsideGroup: false };
-const partner: Aim = { ...outside, isOutsidePerson: true };
+const inside: MessageTarget = { isOutside: false, isInsideGroup: true };
+const colleague: MessageTarget = { isOutside: false, isInsideGroup: false };
+const outside: MessageTarget = { isOutside: true, isInsideGroup: false };
+const partner: MessageTarget = { ...outside, isOutsidePerson: true };
 
 const picture = (size: number) => ({ contentType: ContentType.IMAGE, size }) as PageMessage;
 const record = (...messages: object[]) =>

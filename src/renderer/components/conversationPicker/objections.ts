@@ -6,7 +6,7 @@ import { $permission } from "../../lib/permission/permission.ts";
 import { t } from "../../lib/translator.ts";
 
 /** The target of a message. */
-export interface Aim {
+export interface MessageTarget {
   /** People of other companies are in the chat. */
   isOutside: boolean;
   /** A single person of another company. */
@@ -19,7 +19,7 @@ const LARGEST_PICTURE_OUTSIDE = 6_000_000;
 
 /** Why nothing can be sent there; nothing when it can. */
 export async function objectionTo(
-  { isOutside, isOutsidePerson, isInsideGroup }: Aim,
+  { isOutside, isOutsidePerson, isInsideGroup }: MessageTarget,
   pickerType?: NonNullable<ChatSelection["option"]>["pickerType"],
   messages: readonly PageMessage[] = [],
 ): Promise<string | undefined> {

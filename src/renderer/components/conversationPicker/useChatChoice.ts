@@ -13,7 +13,7 @@ import { useMessage } from "../../store/modules/Message.ts";
 import type { ConversationEntry, ConversationList } from "../../store/modules/message/state.ts";
 import { handleMemberPickerSubmit } from "../../store/newChats.ts";
 import { useTurns } from "../pickerFrame/useTurns.ts";
-import { type Aim, objectionTo } from "./objections.ts";
+import { type MessageTarget, objectionTo } from "./objections.ts";
 import { idOfRow, leadsOutside, takesForward } from "./targets.ts";
 import { tell } from "./telling.ts";
 import { usePickedChats } from "./usePickedChats.ts";
@@ -90,7 +90,7 @@ export function useChatChoice(
 
   const pick = (entry: ConversationEntry) => turns.pick(() => toggleConversation(entry), idOfRow(entry));
 
-  async function mayGo(target: Aim): Promise<boolean> {
+  async function mayGo(target: MessageTarget): Promise<boolean> {
     const { option, messages } = given();
     const objection = await objectionTo(target, option?.pickerType, messages);
     if (objection) {

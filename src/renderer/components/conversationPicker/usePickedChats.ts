@@ -10,7 +10,7 @@ import { recordOfChat } from "../../store/chatRecords.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { handleMemberPickerSubmit } from "../../store/newChats.ts";
 import { currentViewer } from "../../store/viewer.ts";
-import type { Aim } from "./objections.ts";
+import type { MessageTarget } from "./objections.ts";
 import { tell } from "./telling.ts";
 
 /** A chat, or a person whose chat does not exist yet. */
@@ -60,7 +60,7 @@ export function usePickedChats() {
     return chat ? toggleConversation(chat) : toggle(person);
   }
 
-  function aim(): Aim {
+  function aim(): MessageTarget {
     const outside = picked.value.filter((pick) =>
       "conversationId" in pick ? isExternalConv(pick) : pick.isExternal && pick.corpany,
     );

@@ -14,7 +14,7 @@ interface Room {
 /** A window manager that has not resized the window by then has refused to. */
 const RESIZED_WITHIN_MS = 500;
 
-let lent: Room = { width: 0 };
+let added: Room = { width: 0 };
 let wanted = 0;
 let served = 0;
 let isServing = false;
@@ -33,7 +33,7 @@ export function askForRoom(width: number): void {
 
 /** Called when the window is resized for another reason. */
 export function forgetRoom(): void {
-  lent = { width: 0 };
+  added = { width: 0 };
   wanted = 0;
   served = 0;
 }
@@ -41,13 +41,13 @@ export function forgetRoom(): void {
 /** The bounds that the person has given the main window. */
 export async function ownBounds(): Promise<Bounds> {
   // read when the host is asked, because it may change
-  const { width: room, step } = ownWindow.isLarge ? { width: 0 } : lent;
+  const { width: room, step } = ownWindow.isLarge ? { width: 0 } : added;
   const { x, y, width, height } = await ipcInvokeMainWindow("getBounds");
   const own = Math.max(width - room, Math.min(width, defaultValue.minWinWidth));
   return { x: x === step?.to ? step.from : x, y, width: own, height };
 }
 
-export const ownWidth = (): number => (ownWindow.isLarge ? innerWidth : innerWidth - lent.width);
+export const ownWidth = (): number => (ownWindow.isLarge ? innerWidth : innerWidth - added.width);
 
 watch(
   () => ownWindow.isLarge,
@@ -72,7 +72,7 @@ async function change(room: number): Promise<void> {
   const width = Math.max(own.width, Math.min(own.width + room, workArea.width));
   const x = Math.min(own.x, Math.max(workArea.x + workArea.width - width, workArea.x));
   served = room;
-  lent = { width: width - own.width, step: room > 0 && x < own.x ? { from: own.x, to: x } : undefined };
+  added = { width: width - own.width, step: room > 0 && x < own.x ? { from: own.x, to: x } : undefined };
   ipcInvoke("invoke_set_bounds_on_mult_displays", { ...own, width, x: room > 0 ? x : own.x });
   if (width !== innerWidth) await resized();
   isMakingRoom.value = false;

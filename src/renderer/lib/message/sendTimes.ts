@@ -9,7 +9,7 @@ const SOON_S = 60;
  * Decides which messages of a page show their time: the first ones after a pause. `list` are the messages that the page
  * is added to.
  */
-export function followSilence(page: readonly Sent[], list: readonly Sent[], side: "top" | "bottom"): boolean[] {
+export function showTimeAfterPause(page: readonly Sent[], list: readonly Sent[], side: "top" | "bottom"): boolean[] {
   const [first, last] = [list[0], list.at(-1)];
   let before = page[0]?.sendTime ?? 0;
   return page.map(({ sendTime }, at) => {

@@ -3,7 +3,7 @@ import type { UserId } from "../../../bridge/ids.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { ContentType } from "../../../common/codes/message.ts";
 import { getMessageAbstract } from "../conversation/abstracts.ts";
-import { followSilence } from "../message/sendTimes.ts";
+import { showTimeAfterPause } from "../message/sendTimes.ts";
 import { calculateMsgItemSize } from "./pictures.ts";
 import { processMessages } from "./processing.ts";
 
@@ -17,7 +17,7 @@ test.each([
   ["older ones, the last a minute before it", [0, 301, 940], [1000], "0 301 940"],
 ])("%s", (_, page, list, expected) => {
   const sent = (times: number[]) => times.map((sendTime) => ({ sendTime }));
-  const marks = followSilence(sent(page), sent(list), page[0]! < list[0]! ? "top" : "bottom");
+  const marks = showTimeAfterPause(sent(page), sent(list), page[0]! < list[0]! ? "top" : "bottom");
   expect(page.filter((_, at) => marks[at]).join(" ")).toBe(expected);
 });
 

@@ -3,7 +3,7 @@ import type { ConversationMember, ConversationRecord } from "../../../bridge/con
 import type { UserId } from "../../../bridge/ids.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
 import { appHelper } from "../../lib/appHelper.ts";
-import { keepCurrent } from "../../lib/listening.ts";
+import { keepConversationCurrent } from "../../lib/listening.ts";
 import { reasonOf } from "../../lib/reasonOf.ts";
 import { t } from "../../lib/translator.ts";
 
@@ -30,7 +30,7 @@ export function useGroup(first: ConversationRecord): Group {
     appHelper.getContext().$dialog.close(); // closes a question about this group
   });
 
-  keepCurrent(record);
+  keepConversationCurrent(record);
 
   async function order(work: Promise<NativeResult>, change?: Change, failure = ""): Promise<boolean> {
     const answer = await work;

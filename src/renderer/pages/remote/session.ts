@@ -4,13 +4,13 @@ import { inTime } from "../../../common/inTime.ts";
 
 /** The window is closed after this time in any case. Otherwise it would look as if the session continued. */
 const LEAVES_WITHIN_MS = 2000;
-export const soon = async (work: void | Promise<unknown>) => inTime(Promise.resolve(work), LEAVES_WITHIN_MS);
+export const waitBriefly = async (work: void | Promise<unknown>) => inTime(Promise.resolve(work), LEAVES_WITHIN_MS);
 
 /** Leaves the room and closes the window, at once or when the person has had time to read the reason. */
 export async function endRemoteSession(roomId: string | undefined, closesAfterMs = 0): Promise<void> {
   ipcSend("showRemoteTip", false);
   request("voip/openAudio", { isEnd: true }); // the engine would wait for a device that is still being opened
-  if (roomId) await soon(leaveRoom(roomId));
+  if (roomId) await waitBriefly(leaveRoom(roomId));
   ipcSend("retireWindow");
   if (closesAfterMs) await new Promise((resolve) => setTimeout(resolve, closesAfterMs));
   closeForGood();

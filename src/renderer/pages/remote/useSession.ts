@@ -7,7 +7,7 @@ import { holdCallMedia } from "../../lib/callMedia/callMedia.ts";
 import { useWindowMessages } from "../../lib/listening.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { useRoomNews } from "./roomNews.ts";
-import { endRemoteSession, soon } from "./session.ts";
+import { endRemoteSession, waitBriefly } from "./session.ts";
 import { useSound } from "./useSound.ts";
 
 /** The common part of both windows of a session: sound, and every way in which it ends. */
@@ -18,7 +18,7 @@ export function useSession({ type, roomId }: RemoteSession<2 | 3>, letGo: () => 
   async function end(closesAfterMs = 0): Promise<void> {
     if (isOver) return;
     isOver = true;
-    await soon(letGo());
+    await waitBriefly(letGo());
     await endRemoteSession(roomId, closesAfterMs);
   }
 

@@ -61,7 +61,7 @@ export function noteOutsiders(call: CallState): void {
 }
 
 /** Loads the records of these people, because the engine only sends their ids. */
-export async function introduce(call: CallState, userIds: UserId[]): Promise<void> {
+export async function loadPeople(call: CallState, userIds: UserId[]): Promise<void> {
   const people = await userPool.getsByUserIdArr(userIds, { needAvatar: true });
   call.plist = call.plist.map((member) => ({ ...people[member.userId], ...member }));
   noteOutsiders(call);
@@ -109,14 +109,14 @@ const DECIDED: readonly number[] = [
 ];
 
 /** Whether all others have left or never joined, and why the last of them did. */
-export function absence(members: readonly VoipMember[], myId: UserId): Pick<MemberNews, "isAlone" | "exitReason"> {
+export function othersGone(members: readonly VoipMember[], myId: UserId): Pick<MemberNews, "isAlone" | "exitReason"> {
   const gone = members.filter(({ userId, status }) => !isSame(userId, myId) && status === kExitStatus);
   return { isAlone: gone.length >= members.length - 1, exitReason: gone.at(-1)?.exitReason ?? 0 };
 }
 
 /** Applies the engine's list to the members of the call. */
 export function takeMembers(call: CallState, pushed: readonly VoipMember[], myId: UserId): MemberNews {
-  const news: MemberNews = { hasOtherEntered: false, ...absence(pushed, myId), left: [], newcomers: [] };
+  const news: MemberNews = { hasOtherEntered: false, ...othersGone(pushed, myId), left: [], newcomers: [] };
   for (const member of pushed) {
     const isMe = isSame(member.userId, myId);
     const known = memberOf(call, member.userId);

@@ -26,13 +26,13 @@ import { useUser } from "../../store/modules/User.ts";
 import { ringPeople } from "./addingPeople.ts";
 import { type CallState, callKind, createCallState, isKindForTwo, isVideoKind } from "./callState.ts";
 import {
-  absence,
   inOrder,
-  introduce,
   invited,
   isSame,
+  loadPeople,
   memberOf,
   noteOutsiders,
+  othersGone,
   showCloseReason,
   takeMembers,
   takeVoices,
@@ -112,12 +112,12 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     if (call.meeting) call.meeting.host = pvConference?.presenterId ?? "";
     call.plist = inOrder(memberList, myId);
     handleWithMeetingType(roomType);
-    introduce(
+    loadPeople(
       call,
       memberList.map(({ userId }) => userId),
     );
     // The others may have hung up before this window was ready. Nothing more is heard of them then.
-    const { isAlone, exitReason } = absence(memberList, myId);
+    const { isAlone, exitReason } = othersGone(memberList, myId);
     if (isAlone && !call.meeting)
       return endBecause((isKindForTwo(roomType) && exitText(exitReason)) || t("通话已结束"));
     initRoomTimeCount(meeting?.realBeginTime);
@@ -143,7 +143,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
 
   function handleMemberChange({ memberList, eventType }: MemberChange): void {
     const news = takeMembers(call, memberList, myId);
-    if (news.newcomers.length > 0) introduce(call, news.newcomers);
+    if (news.newcomers.length > 0) loadPeople(call, news.newcomers);
     if (news.hasOtherEntered) call.showReinviteAll = false;
     if (news.hasOtherEntered && !call.roomStatus) {
       call.roomStatus = true;

@@ -1,6 +1,6 @@
 import { ref, shallowRef } from "vue";
 import { toast } from "../../lib/appHelper.ts";
-import { usePushes, useReturn } from "../../lib/listening.ts";
+import { usePushes, useShownAgain } from "../../lib/listening.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { type MergedMeeting, mergeMembers, usersOf } from "./meetingUtils.ts";
@@ -89,7 +89,7 @@ export function useComingMeetings() {
   usePushes(({ eventName }) => {
     if (eventName === "meeting/update") refresh();
   });
-  useReturn(() => refresh());
+  useShownAgain(() => refresh());
 
   return { meetings, hasHistory, state, refresh, loadMore };
 }

@@ -2,7 +2,7 @@ import { onScopeDispose, ref, shallowRef, watch } from "vue";
 import type { AnyPush, ArgsOf } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { MessageSource } from "../../../../common/codes/message.ts";
-import { useBus, usePushes, useReturn } from "../../../lib/listening.ts";
+import { useBus, usePushes, useShownAgain } from "../../../lib/listening.ts";
 import { error } from "../../../lib/log.ts";
 import { hasFile } from "../../../lib/message/files.ts";
 import { isNotaroMsg } from "../../../lib/message/kinds.ts";
@@ -127,7 +127,7 @@ export function useFiles(question: () => Question | undefined, pageCount: number
   usePushes((push) => {
     if (concerns(push)) renew();
   });
-  useReturn(renew);
+  useShownAgain(renew);
 
   function rewrite(change: Rewrite): boolean {
     const next = files.value.flatMap((file) => change(file) ?? []);

@@ -24,7 +24,13 @@ export function choose<Choice>(open: (cbChannel: CallbackName) => Promise<unknow
 export const CHOICE_WINDOW: Size = { width: 602, height: 562 };
 
 /** The point at which the window is centred. */
-export const around = ({ positionX = 0, positionY = 0 }: { positionX?: number; positionY?: number }): Point => ({
+export const choiceWindowAt = ({
+  positionX = 0,
+  positionY = 0,
+}: {
+  positionX?: number;
+  positionY?: number;
+}): Point => ({
   x: Math.ceil(positionX - CHOICE_WINDOW.width / 2),
   y: Math.ceil(positionY - CHOICE_WINDOW.height / 2),
 });

@@ -19,7 +19,7 @@ import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 import { windowProfileManager } from "../../../store/windowProfileManager.ts";
-import { around, choose, conversationIds, idsIn } from "./choosing.ts";
+import { choiceWindowAt, choose, conversationIds, idsIn } from "./choosing.ts";
 
 const DISCUSSION: Size = { width: 340, height: 460 };
 /** The distance between the windows of several discussions. */
@@ -69,7 +69,7 @@ function answer<Name extends DriveQuestion>(
 // People
 
 const placeAt = ({ positionX, positionY }: { positionX?: number; positionY?: number }): Partial<Point> =>
-  positionX ? around({ positionX, positionY }) : {};
+  positionX ? choiceWindowAt({ positionX, positionY }) : {};
 
 async function choosePeople(
   place: Partial<Point>,

@@ -18,7 +18,7 @@ import { t } from "../../../lib/translator.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import { windowProfileManager } from "../../../store/windowProfileManager.ts";
-import { around, CHOICE_WINDOW, choose, conversationIds, idsIn } from "./choosing.ts";
+import { CHOICE_WINDOW, choiceWindowAt, choose, conversationIds, idsIn } from "./choosing.ts";
 
 const SCREEN_CHOICE: Size = { width: 396, height: 320 };
 /** The distance of a tip from the upper edge of the window that it belongs to. */
@@ -109,7 +109,7 @@ export function sourceFields(source: CaptureSource | undefined) {
 
 async function chooseContacts({ options, r_data }: Pushes["meeting/kelvo_selectContacts"]): Promise<void> {
   if (!options) return;
-  const place = options.show_pt ? around(options.show_pt) : {};
+  const place = options.show_pt ? choiceWindowAt(options.show_pt) : {};
   const isTransfer = (options.additional_user_ids ?? []).length > 0;
   const choice = await (isTransfer ? chooseHost(options, place) : choosePeople(options, place));
   const { users, departments } = idsIn(choice);

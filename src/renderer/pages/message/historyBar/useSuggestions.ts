@@ -2,7 +2,7 @@ import { computed, ref, shallowRef, watch } from "vue";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
-import { useEnterAim } from "../../../components/choiceList/enterAim.ts";
+import { useEnterRow } from "../../../components/choiceList/enterRow.ts";
 import { buildKeyWordsList, loadKeySearch, nicknamesIn } from "../../../lib/conversation/peopleKeys.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -55,7 +55,7 @@ export function useSuggestions(
   }
 
   const suggestions = computed((): readonly Suggestion[] => [...people.value, ...(offersWord ? [word.value] : [])]);
-  const { moved, hasMoved, aim } = useEnterAim<Suggestion>({
+  const { moved, hasMoved, aim } = useEnterRow<Suggestion>({
     typed,
     highlighted: () => suggestions.value[active.value],
     areCurrent: () => answered.value === word.value,

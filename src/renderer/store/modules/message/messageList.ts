@@ -3,7 +3,7 @@ import type { MessageId } from "../../../../bridge/ids.ts";
 import type { PageMessage, TemplateMessage } from "../../../../bridge/pageMessage.ts";
 import { isLocalNotice } from "../../../lib/message/notices.ts";
 import { createTemplateMessage, getMsgUniqid } from "../../../lib/message/records.ts";
-import { followSilence } from "../../../lib/message/sendTimes.ts";
+import { showTimeAfterPause } from "../../../lib/message/sendTimes.ts";
 import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { isOutdated } from "../../../lib/messageAccess/processing.ts";
 
@@ -133,7 +133,7 @@ function putInOrder(list: MessageEntry[], from: number): void {
  * Decides once, when a message is added, whether it shows its time. If later neighbours changed that, rows would move.
  */
 function withTimes(messages: PageMessage[], list: readonly MessageEntry[], side: "top" | "bottom"): PageMessage[] {
-  const marks = followSilence(messages, list, side);
+  const marks = showTimeAfterPause(messages, list, side);
   return messages.map((message, at) => ({
     ...message,
     showsTime: marks[at] && !isLocalNotice(message),

@@ -15,7 +15,7 @@ interface Search<Row> {
  * found. So Enter means the first row of the answer, unless arrow keys were used since the last letter: then it means
  * the highlighted row.
  */
-export function useEnterAim<Row>({ typed, highlighted, areCurrent, first }: Search<Row>) {
+export function useEnterRow<Row>({ typed, highlighted, areCurrent, first }: Search<Row>) {
   let hasMoved = false;
   watch(
     typed,

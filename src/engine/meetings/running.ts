@@ -10,13 +10,13 @@ import { FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import {
   busyText,
   closeMeetingRoom,
-  declinedIn,
   enterMeetingRoom,
-  freedIn,
+  noLongerBusy,
   openMeetingRoom,
   peopleInRoom,
+  removeUnanswered,
   ringForMeeting,
-  takeUnheard,
+  whoDeclined,
 } from "../calls/meetingRooms.ts";
 import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
@@ -130,12 +130,12 @@ function move(change: Change, now: number, due: number): void {
     WHERE room <> '' AND status IN (${Waiting}, ${InProgress}, ${ReadyToProgress})`;
   for (const meeting of open) {
     // Where nobody is yet, nobody has missed anything.
-    const unheard = takeUnheard(change, meeting.room);
-    if (meeting.status === InProgress) notify(change, meeting.id, unheard, MeetingAppoingType.MAShowTypeMissCall);
+    const unanswered = removeUnanswered(change, meeting.room);
+    if (meeting.status === InProgress) notify(change, meeting.id, unanswered, MeetingAppoingType.MAShowTypeMissCall);
     const isEmpty = peopleInRoom(change, meeting.room).length === 0;
     if (meeting.status === InProgress && isEmpty) leaveEmpty(change, meeting, now);
     if (meeting.status === ReadyToProgress && !isEmpty) begin(change, meeting, now);
-    const freed = freedIn(change, meeting.room);
+    const freed = noLongerBusy(change, meeting.room);
     if (freed.length > 0) ringPeople(change, meeting.id, freed);
   }
 }
@@ -147,7 +147,7 @@ function begin(change: Change, { id, room, status }: Pick<Meeting, "id" | "room"
   change.run`UPDATE meetings SET has_begun = ${now} WHERE id = ${id}`;
   setStatus(change, id, InProgress, now);
   if (status !== ReadyToProgress) return;
-  const declined = declinedIn(change, room);
+  const declined = whoDeclined(change, room);
   const missing = wantedIn(change, id).filter((person) => !declined.includes(person));
   ringPeople(change, id, missing);
 }
