@@ -1,7 +1,7 @@
 import { vi } from "vitest";
 import type { Id } from "../ids.ts";
 import { request } from "../ipcBridge.ts";
-import type { ArgsOf, Command, ResultOf } from "../native.ts";
+import type { ArgsOf, Command, NativeResult, ResultOf } from "../native.ts";
 
 /** What a test needs of a record: any field may be left out, but none may be wrong. Ids are plain texts. */
 export type Sketch<Whole> =
@@ -10,14 +10,16 @@ export type Sketch<Whole> =
     : Whole extends readonly (infer Item)[]
       ? readonly Sketch<Item>[]
       : Whole extends object
-        ? { [Field in keyof Whole]?: Sketch<Whole[Field]> }
+        ? { [Field in keyof Whole as Sketch<Field>]?: Sketch<Whole[Field]> }
         : Whole;
 
 export type EngineAnswer<Name extends Command> = Sketch<ResultOf<Name>>;
 
-/** What the engine answers to each command. Without a code it is a success. */
+type Soon<Answer> = Answer | Promise<Answer>;
+
+/** What the engine answers to each command, now or later. Without a code it is a success. */
 export type EngineAnswers = {
-  [Name in Command]?: EngineAnswer<Name> | ((args: ArgsOf<Name>) => EngineAnswer<Name> | Promise<EngineAnswer<Name>>);
+  [Name in Command]?: Soon<EngineAnswer<Name>> | ((args: ArgsOf<Name>) => Soon<EngineAnswer<Name>>);
 };
 
 /**
@@ -25,13 +27,18 @@ export type EngineAnswers = {
  * is read at each request, so a test may still change it.
  */
 export function engineAnswers(answers: EngineAnswers, others: { code: number; message?: string } = { code: 0 }): void {
-  const table = answers as Record<string, object | ((args: unknown) => object | Promise<object>)>;
+  const table = answers as Record<
+    string,
+    Soon<Partial<NativeResult>> | ((args: unknown) => Soon<Partial<NativeResult>>)
+  >;
   const answer = async (command: string, args: unknown, callback?: (result: object) => void) => {
     const given = table[command] ?? others;
-    const result = { code: 0, ...(typeof given === "function" ? await given(args) : given) };
-    const whole = result.code === 0 ? { data: {}, ...result } : result; // a success always has data
-    callback?.(whole);
-    return whole;
+    const { code = 0, ...rest } = await (typeof given === "function" ? given(args) : given);
+    // A success always has data, and a refusal repeats its reason there.
+    const data = code === 0 ? {} : rest.message && { message: rest.message };
+    const result = { code, data, ...rest };
+    callback?.(result);
+    return result;
   };
   vi.mocked(request).mockImplementation(answer as typeof request);
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { request } from "../../bridge/ipcBridge.ts";
 import { openMemoryChannel } from "../../bridge/memoryChannel.ts";
 import { installPageHelpers } from "../../bridge/pageHelpers.ts";
+import { engineAnswers } from "../../bridge/testing/engineAnswers.ts";
 import type { BrowserWinData } from "../../bridge/windowParams.ts";
 import type { WorkbenchTag } from "../../bridge/workbench.ts";
 import { BrowserFromType, TOO_MANY_BROWSER_WINDOWS } from "../../common/browserWindows.ts";
@@ -23,13 +23,9 @@ beforeEach(() => {
   const $dialog = { show: async ({ message }: { message: string }) => void told.push(message) };
   const $toast: AppContext["$toast"] = ({ tips }) => void told.push(tips);
   appHelper.init({ $toast, $dialog } as unknown as AppContext);
-  vi.mocked(request).mockImplementation(async (name, args) => {
-    const { url } = args as { url: string };
-    const needOAuth = url.includes("inner");
-    return {
-      code: 0,
-      data: name === "workbench/checkOAuth" ? { needOAuth, redirectUrl: `${url}#in` } : { url },
-    } as never;
+  engineAnswers({
+    "workbench/checkOAuth": ({ url }) => ({ data: { needOAuth: url.includes("inner"), redirectUrl: `${url}#in` } }),
+    "profile/replaceAdminIpOrDomain": ({ url }) => ({ data: { url } }),
   });
   installPageHelpers(
     openMemoryChannel({

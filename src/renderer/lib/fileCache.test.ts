@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { request } from "../../bridge/ipcBridge.ts";
+import { engineAnswers } from "../../bridge/testing/engineAnswers.ts";
 import { fileCache } from "./fileCache.ts";
 
 vi.mock("../../bridge/ipcBridge.ts");
@@ -9,10 +9,12 @@ let asked: Map<string, (code: number) => void>;
 
 beforeEach(() => {
   asked = new Map();
-  const ask = (_: string, { avatarUrl }: { avatarUrl: string }, answer: (result: object) => void) => {
-    asked.set(avatarUrl, (code) => answer({ code, data: { avatarLocalPath: `/${avatarUrl}.png` } }));
-  };
-  vi.mocked(request).mockImplementation(ask as never);
+  engineAnswers({
+    "profile/getUserAvatar": ({ avatarUrl }) =>
+      new Promise((answer) =>
+        asked.set(avatarUrl, (code) => answer({ code, data: { avatarLocalPath: `/${avatarUrl}.png` } })),
+      ),
+  });
 });
 
 test("five pictures at a time, in order; a failed one makes room too, and a sign-out ends the waiting", async () => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { request } from "../../bridge/ipcBridge.ts";
+import { engineAnswers } from "../../bridge/testing/engineAnswers.ts";
 import { kvname, type StoredValues } from "./kvname.ts";
 import * as kvtool from "./kvtool.ts";
 
@@ -12,11 +13,12 @@ let engine: Map<string, string>;
 beforeEach(() => {
   engine = new Map();
   vi.mocked(request).mockReset();
-  vi.mocked(request).mockImplementation(async (command, ...[args]) => {
-    const { key, value } = args as { key: string; value: string };
-    if (command === "features/getValue") return { code: 0, data: { value: engine.get(key) ?? "" } };
-    engine.set(key, value);
-    return { code: 0, data: undefined };
+  engineAnswers({
+    "features/getValue": ({ key }) => ({ data: { value: engine.get(key) ?? "" } }),
+    "features/setValue"({ key, value }) {
+      engine.set(key, value);
+      return {};
+    },
   });
 });
 
@@ -37,7 +39,7 @@ test("the engine's plain text is read raw", async () => {
 });
 
 test("the engine refuses", async () => {
-  vi.mocked(request).mockResolvedValue({ code: 5, data: undefined });
+  engineAnswers({}, { code: 5 });
   const callback = vi.fn();
   expect(await kvtool.set(KEY, 1)).toBe(false);
   expect(await kvtool.get(KEY)).toBe("");

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { effect } from "vue";
 import type { UserId } from "../../../bridge/ids.ts";
-import { request } from "../../../bridge/ipcBridge.ts";
 import type { DepartmentRecord, UserRecord } from "../../../bridge/people.ts";
+import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { NodeKind } from "../../lib/directory/nodes.ts";
 import { Picks } from "./picks.ts";
 
@@ -26,7 +26,7 @@ async function states(picks: Picks) {
 }
 
 beforeEach(() => {
-  vi.mocked(request).mockImplementation(async () => ({ code: 0, data: PATHS }) as never);
+  engineAnswers({ "profile/getAllDepartmentIdPaths": { data: PATHS } });
 });
 
 test("a person in two departments is one pick, and counts once in what is above both", async () => {
@@ -50,7 +50,7 @@ test("whoever was removed before the engine named the departments counts nowhere
 test("somebody who moves counts where they are now", async () => {
   const picks = new Picks();
   await picks.add([person("bo")]);
-  vi.mocked(request).mockResolvedValue({ code: 0, data: { bo: ["1/13/bo"] } } as never);
+  engineAnswers({ "profile/getAllDepartmentIdPaths": { data: { bo: ["1/13/bo"] } } });
   await picks.departmentsChanged();
   expect(await states(picks)).toEqual({ 1: "partial", 11: "none", 12: "none", 13: "all" });
 });

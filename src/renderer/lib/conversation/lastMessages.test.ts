@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
+import type { MessageRecord } from "../../../bridge/message.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { type EngineAnswer, engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { lastMessageCache as cache, type LastMessageEvent } from "./lastMessages.ts";
 
@@ -20,7 +22,7 @@ const push = (event: LastMessageEvent, ...messages: PageMessage[]) =>
 const shownIn = (id: string) => cache.get(conversation(id).conversationId);
 
 const answer = (...messages: PageMessage[]) =>
-  vi.mocked(request).mockResolvedValue({ code: 0, data: { messages } } as never);
+  engineAnswers({ "message/getMessages": { data: { messages: messages as MessageRecord[] } } });
 
 beforeEach(() => {
   vi.mocked(request).mockReset();
@@ -115,12 +117,12 @@ test("what failed to be sent stays in the row until something newer comes", asyn
 });
 
 test("neither a faster push nor the end of the session is undone by a late answer", async () => {
-  const late = Promise.withResolvers<never>();
-  vi.mocked(request).mockReturnValue(late.promise);
+  const late = Promise.withResolvers<EngineAnswer<"message/getMessages">>();
+  engineAnswers({ "message/getMessages": late.promise });
   const row = { conversation: conversation("S:7_8", "5") };
   const read = cache.getLastMessageFromCache(row, viewer);
   await push("receiveEnd", message("6"));
-  late.resolve({ code: 0, data: { messages: [message("5")] } } as never);
+  late.resolve({ data: { messages: [message("5") as MessageRecord] } });
   expect(await read).toMatchObject({ messageId: "6" });
 
   cache.reset();

@@ -3,6 +3,8 @@ import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { DialogOptions } from "../../../bridge/dialog.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { engineAnswers, type Sketch } from "../../../bridge/testing/engineAnswers.ts";
 import { RoomFlag } from "../../../common/codes/conversation.ts";
 import { findSuccessors, handOverAndLeave, leaveGroup } from "./leaving.ts";
 
@@ -18,13 +20,13 @@ const bob = { userId: "2" as UserId, successorName: "Bob", groupName: "Lunch" };
 /** Presses the last button of every dialog. */
 const ask = vi.fn(async ({ buttons = [] }: DialogOptions) => ({ index: buttons.length - 1 }));
 const told = () => ask.mock.lastCall?.[0].message;
+const REFUSED = { code: 5, message: "refused" };
 const sent = () => vi.mocked(request).mock.calls.map(([command]) => command.replace("conversation/", ""));
 
 beforeEach(() => {
   ask.mockClear();
-  vi.mocked(request)
-    .mockReset()
-    .mockResolvedValue({ code: 0, data: {} } as never);
+  vi.mocked(request).mockReset();
+  engineAnswers({});
 });
 
 test.each([
@@ -37,11 +39,21 @@ test.each([
 });
 
 test.each([
-  ["everything works", [0, 0], true, ["changeConversationMaster", "exitGroupConversation"]],
-  ["the new owner is refused", [5], false, ["changeConversationMaster"]],
-  ["leaving is refused", [0, 5], false, ["changeConversationMaster", "exitGroupConversation"]],
-])("an owner leaves, and %s", async (_, codes, expected, commands) => {
-  for (const code of codes) vi.mocked(request).mockResolvedValueOnce({ code, data: {}, message: "refused" } as never);
+  ["everything works", {}, true, ["changeConversationMaster", "exitGroupConversation"]],
+  [
+    "the new owner is refused",
+    { "conversation/changeConversationMaster": REFUSED },
+    false,
+    ["changeConversationMaster"],
+  ],
+  [
+    "leaving is refused",
+    { "conversation/exitGroupConversation": REFUSED },
+    false,
+    ["changeConversationMaster", "exitGroupConversation"],
+  ],
+])("an owner leaves, and %s", async (_, answers, expected, commands) => {
+  engineAnswers(answers);
   const reload = vi.fn();
   expect(await handOverAndLeave(group, bob, { ask, reload })).toBe(expected);
   expect(sent()).toEqual(commands);
@@ -50,13 +62,13 @@ test.each([
 });
 
 test("colleagues other than the owner can follow", async () => {
-  const users = [
+  const users: Sketch<UserRecord>[] = [
     { userId: "1" },
     { userId: "2", name: "Bob" },
     { userId: "3", corpany: {} },
     { userId: "4", userType: 7 },
   ];
-  vi.mocked(request).mockResolvedValue({ code: 0, data: { users } } as never);
+  engineAnswers({ "profile/getGroupMembersDisplayInfo": { data: { users } } });
   const successors = await findSuccessors(group, { isEnglishNameFirst: false }, ask);
   expect(successors).toMatchObject([{ id: "2", name: "Bob", isAdmin: true }]);
 });

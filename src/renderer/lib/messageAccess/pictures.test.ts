@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { PictureRequest } from "../../../bridge/commands/message.ts";
-import { request } from "../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { ContentType } from "../../../common/codes/message.ts";
 import { fileCache } from "../fileCache.ts";
 import { findCardPictures } from "./cardPictures.ts";
@@ -12,10 +12,13 @@ vi.mock("../../../bridge/ipcBridge.ts");
 /** The engine does not have "gone", and cannot make a thumbnail of "odd". */
 beforeEach(() => {
   fileCache.clear();
-  vi.mocked(request).mockImplementation((async (_: string, { imageUrl, needThumbnail }: PictureRequest) => {
-    if (imageUrl === "gone" || (imageUrl === "odd" && needThumbnail)) return { code: 9 };
-    return { code: 0, data: { fileLocalPath: needThumbnail ? "/small" : `/${imageUrl}` } };
-  }) as never);
+  engineAnswers({
+    "message/downloadFile"(asked) {
+      const { imageUrl, needThumbnail } = asked as PictureRequest;
+      if (imageUrl === "gone" || (imageUrl === "odd" && needThumbnail)) return { code: 9 };
+      return { data: { fileLocalPath: needThumbnail ? "/small" : `/${imageUrl}` } };
+    },
+  });
 });
 
 const HUGE = { width: 20000, height: 6000 };

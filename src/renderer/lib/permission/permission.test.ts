@@ -10,6 +10,7 @@ import {
   ipcSendMsgByWinId,
 } from "../../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { type EngineAnswer, type EngineAnswers, engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { type AppContext, appHelper } from "../appHelper.ts";
 import { Event } from "../event.ts";
 import { loadTranslations } from "../translator.ts";
@@ -25,10 +26,15 @@ vi.mock("../../../bridge/pageHelpers.ts");
 const ann = { userId: "7" as UserId, name: "Ann", unitName: "Bank" } as UserRecord;
 const bob = { userId: "8" as UserId, name: "Bob", isExternal: true, isAccepted: true } as UserRecord;
 
+const switches = (changed: object): EngineAnswers => ({
+  "features/switch": ({ key }) => {
+    const values: Record<string, string | boolean> = { kCurrentVersionKey: "2.7.0", isOpenQZ248CloudService: true };
+    return { data: { data: { ...values, ...changed }[key] } };
+  },
+});
 /** The organisation allows everything. */
-const allowed: Record<string, object> = {
-  kCurrentVersionKey: { data: { data: "2.7.0" } },
-  isOpenQZ248CloudService: { data: { data: true } },
+const allowed: EngineAnswers = {
+  ...switches({}),
   "profile/canUseVoip": { data: { isSupportVoip: true } },
   "profile/canUseVoipMeeting": { data: { canUseMeeting: true } },
   "profile/canChartWithOutContract": { data: { isOpenOutContact: true, isSelfOpenOutContact: true } },
@@ -60,12 +66,8 @@ beforeEach(() => {
   $permission.resetData();
 });
 
-function check(params: CheckParams, denied: Record<string, object> = {}): Promise<CheckResult> {
-  vi.mocked(request).mockImplementation(async (command, ...[args]) => {
-    const key = command === "features/switch" ? (args as { key: string }).key : command;
-    const answer = denied[key];
-    return { code: 0, ...allowed[key], ...(await (typeof answer === "function" ? answer() : answer)) } as never;
-  });
+function check(params: CheckParams, denied: EngineAnswers = {}): Promise<CheckResult> {
+  engineAnswers({ ...allowed, ...denied });
   return new Promise((resolve) => $permission.checkPermission(params, resolve));
 }
 
@@ -74,13 +76,13 @@ function answerDialog(code: Code): void {
 }
 
 const voip = { action: ACTION.voip, user: ann };
-const noCloud = { isOpenQZ248CloudService: { data: { data: false } } };
+const noCloud = switches({ isOpenQZ248CloudService: false });
 const selfClosed = {
   "profile/canChartWithOutContract": { data: { isOpenOutContact: true, isSelfOpenOutContact: false } },
 };
 const refused = { "profile/filterApplyChatUserIds": { noPermissionUserIds: ["7"] } };
 
-test.each<[string, CheckParams, Record<string, object>, number, string[]]>([
+test.each<[string, CheckParams, EngineAnswers, number, string[]]>([
   ["a call", voip, {}, 0, []],
   [
     "a call while calls are off",
@@ -99,7 +101,7 @@ test.each<[string, CheckParams, Record<string, object>, number, string[]]>([
   [
     "a call by an old server",
     voip,
-    { kCurrentVersionKey: { data: { data: "2.5.19999" } } },
+    switches({ kCurrentVersionKey: "2.5.19999" }),
     2,
     ["后台版本过低，请更新后使用音视频通话"],
   ],
@@ -179,15 +181,15 @@ test("an engine that stays silent ends a check with a text", async () => {
 const ADD = "profile/operateExternalUserOrApply";
 const stranger = { action: ACTION.addContact, userId: "8" as UserId, addFrom: 102 };
 const checked = { code: 0, data: { isStranger: true } };
-const said = { data: { message: "服务器的话" } };
+const said = { message: "服务器的话" };
 
 /** The engine's answers in their order. The last one is repeated. */
-function add([...answers]: object[], denied: Record<string, object> = {}) {
-  return check(stranger, { ...denied, [ADD]: () => (answers.length > 1 ? answers.shift() : answers[0]) });
+function add([...answers]: EngineAnswer<typeof ADD>[], denied: EngineAnswers = {}) {
+  return check(stranger, { ...denied, [ADD]: () => (answers.length > 1 ? answers.shift()! : answers[0]!) });
 }
 const sent = () => vi.mocked(request).mock.calls.flatMap(([command, args]) => (command === ADD ? [args] : []));
 
-test.each<[string, object[], Code, string[], number[]]>([
+test.each<[string, EngineAnswer<typeof ADD>[], Code, string[], number[]]>([
   ["who is one already", [{ data: { isStranger: false } }], CODE.success, ["已添加"], [6]],
   ["who needs no words", [checked, { code: 0 }], CODE.success, ["已发送"], [6, 1]],
   ["when the way to them is unknown", [checked, { code: -2081 }, { code: 0 }], CODE.success, ["已发送"], [6, 1, 1]],

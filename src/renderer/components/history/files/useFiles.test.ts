@@ -1,15 +1,13 @@
 import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { effectScope, nextTick, shallowRef } from "vue";
-import { onPush, request } from "../../../../bridge/ipcBridge.ts";
-import type { ArgsOf } from "../../../../bridge/native.ts";
+import { onPush } from "../../../../bridge/ipcBridge.ts";
+import { engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
 import { ContentType, MessageSource } from "../../../../common/codes/message.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { type Question, useFiles } from "./useFiles.ts";
 
 vi.mock("../../../../bridge/ipcBridge.ts");
-
-const FILES = "message/getConversationFilesByMatchConditions";
 
 /** The files that the engine has, in its order, and the requests that are not answered yet. */
 let stored: string[];
@@ -32,20 +30,15 @@ beforeEach(() => {
   vi.mocked(onPush).mockClear();
   [owed, isSilent] = [undefined, false];
   vi.spyOn(userPool, "getsByUserIdArr").mockResolvedValue({});
-  vi.mocked(request).mockImplementation((async (command: string, args: never) => {
-    if (command === "message/getMessages") {
-      return {
-        code: 0,
-        data: { messages: (args as ArgsOf<"message/getMessages">).messageIds.map((id) => record(String(id))) },
-      };
-    }
-    if (command !== FILES) return { code: 0, data: {} };
-    const { conversationId, pageIndex, pageCount } = args as ArgsOf<typeof FILES>;
-    if (owed) await new Promise<void>((answer) => owed?.push(answer));
-    if (isSilent) return { code: 1, data: {} };
-    const files = stored.filter((id) => id.startsWith(conversationId));
-    return { code: 0, data: { files: files.slice((pageIndex - 1) * pageCount, pageIndex * pageCount).map(record) } };
-  }) as never);
+  engineAnswers({
+    "message/getMessages": ({ messageIds }) => ({ data: { messages: messageIds.map((id) => record(String(id))) } }),
+    async "message/getConversationFilesByMatchConditions"({ conversationId, pageIndex, pageCount }) {
+      if (owed) await new Promise<void>((answer) => owed?.push(answer));
+      if (isSilent) return { code: 1 };
+      const files = stored.filter((id) => id.startsWith(conversationId));
+      return { data: { files: files.slice((pageIndex - 1) * pageCount, pageIndex * pageCount).map(record) } };
+    },
+  });
 });
 
 const chat = (conversationId: string) => ({ conversationId, fileType: "file", direction: 1 }) as Question;

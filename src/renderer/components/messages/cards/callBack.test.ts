@@ -1,9 +1,11 @@
 import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
 import { ContentType } from "../../../../common/codes/message.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
 import { canCarryCalls } from "../../../lib/callMedia/ability.ts";
@@ -38,9 +40,7 @@ async function doubleClick(inviteType: number | undefined, chat = single, circum
   const { isUnable = false, isOffline = false, isBusy = false, isRefused = false } = circumstances;
   vi.mocked(canCarryCalls).mockReturnValue(!isUnable);
   useUser().UPDATE_NET_UNAVAILABLE(isOffline);
-  vi.mocked(request).mockImplementation(
-    async (command) => ({ code: command === "voip/getCurrentRoom" && !isBusy ? 1 : 0 }) as never,
-  );
+  engineAnswers({ "voip/getCurrentRoom": { code: isBusy ? 0 : 1 } });
   vi.spyOn($permission, "checkPermission").mockImplementation(async (_, done) => done?.({ code: isRefused ? 20 : 0 }));
   await callBack({ ...missed, inviteType } as PageMessage, chat);
 }
@@ -55,7 +55,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   told.length = 0;
   setActivePinia(createPinia());
-  useUser().SET_CURRUSER({ userId: "1" } as never);
+  useUser().SET_CURRUSER({ userId: "1" as UserId });
 });
 
 test.each([

@@ -4,6 +4,7 @@ import { effectScope } from "vue";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import { onPush, request } from "../../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { openBrowser } from "../../../lib/browserWindows.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -44,7 +45,7 @@ const said = () => [...lines.values()];
 /** A request to the application that is not answered yet. */
 function asked() {
   const { promise, resolve } = Promise.withResolvers<{ code: number }>();
-  vi.mocked(request).mockReturnValueOnce(promise as never);
+  engineAnswers({ "workbench/reportAppEvent": promise });
   press(1);
   return (code: number) => resolve({ code });
 }

@@ -1,7 +1,9 @@
 import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { ref, shallowRef } from "vue";
+import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
+import { type EngineAnswer, type EngineAnswers, engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
 import type { WebFrameMessage, WebPageRights, WebUse } from "../../../../bridge/webView.ts";
 import { Event } from "../../../lib/event.ts";
 import { pellix } from "../../../lib/pellix.ts";
@@ -16,13 +18,13 @@ vi.mock("../../../../bridge/ipcBridge.ts");
 
 const [APP, EVIL] = ["https://app.example", "https://evil.example"];
 
-let engine: Record<string, unknown>;
+let engine: EngineAnswers;
 
 beforeEach(() => {
   setActivePinia(createPinia());
-  useUser().SET_CURRUSER({ userId: "7" } as never);
+  useUser().SET_CURRUSER({ userId: "7" as UserId });
   engine = {};
-  vi.mocked(request).mockImplementation((async (command: string) => engine[command] ?? { code: 1 }) as never);
+  engineAnswers(engine, { code: 1 });
 });
 
 /** Opens a web page whose frames record the answers that they are sent. */
@@ -77,13 +79,13 @@ function open(moved?: { rights: WebPageRights }, changes: Partial<WebViewHandle>
 const mayChoose = (may: boolean) => ({ err_msg: "checkJsApi:ok", checkResult: { chooseImage: may } });
 
 test("a check that ends after the page has gone gives nothing to the next one", async () => {
-  const check = Promise.withResolvers<unknown>();
+  const check = Promise.withResolvers<EngineAnswer<"workbench/checkJsAPI">>();
   engine["workbench/checkJsAPI"] = check.promise;
   const { call, goTo, heard } = open();
   call("preVerifyJSAPI");
   goTo(`${APP}/#part`);
   call("checkJsApi", { jsApiList: ["chooseImage"] });
-  check.resolve({ code: 0, data: { jsAPIList: ["chooseImage"] } });
+  check.resolve({ data: { jsAPIList: ["chooseImage"] } });
   await vi.waitFor(() => expect(heard.page).toEqual([mayChoose(false), { err_msg: "preVerifyJSAPI:ok" }]));
   call("checkJsApi", { jsApiList: ["chooseImage"] });
   call("preVerifyJSAPI");
@@ -95,7 +97,7 @@ test("a check that ends after the page has gone gives nothing to the next one", 
 });
 
 test("a page that moves into another window keeps what it has got there, and the next one does not get it", async () => {
-  engine["workbench/checkJsAPI"] = { code: 0, data: { jsAPIList: ["chooseImage"] } };
+  engine["workbench/checkJsAPI"] = { data: { jsAPIList: ["chooseImage"] } };
   const first = open();
   first.call("preVerifyJSAPI");
   first.tell({ cmdName: "on", jsApiName: "menu:share:appmessage", onSeq: 5 });
@@ -113,7 +115,7 @@ test("a page that moves into another window keeps what it has got there, and the
 });
 
 test("what a page has somebody asked never shows over the next one", async () => {
-  const people = Promise.withResolvers<unknown>();
+  const people = Promise.withResolvers<EngineAnswer<"profile/exchangeUserId2Vid">>();
   engine["profile/exchangeUserId2Vid"] = people.promise;
   const { call, goTo, leave, question, heard } = open();
   const wanted = { fromDepartmentId: 0, mode: "multi", type: ["user"] };
@@ -121,7 +123,7 @@ test("what a page has somebody asked never shows over the next one", async () =>
   await vi.waitFor(() => expect(request).toHaveBeenCalledWith("profile/exchangeUserId2Vid", expect.anything()));
   goTo(`${EVIL}/`);
   leave();
-  people.resolve({ code: 0, data: { zorbinUserId2UserId: [] } });
+  people.resolve({ data: { zorbinUserId2UserId: [] } });
   call("checkJsApi");
   await vi.waitFor(() => expect(heard.page).toHaveLength(1));
   expect(question.value).toBeUndefined();
@@ -132,8 +134,8 @@ test("what a page has somebody asked never shows over the next one", async () =>
 });
 
 test("nobody but its own site acts as an application", async () => {
-  engine["workbench/getCorpAppInfo"] = { code: 0, data: { appId: 5, appOpenId: 3_000_005, menu: [] } };
-  engine["profile/getIsForceAgentConfig"] = { code: 0, isForceAgentConfig: true };
+  engine["workbench/getCorpAppInfo"] = { data: { appId: 5, appOpenId: 3_000_005, menu: [] } };
+  engine["profile/getIsForceAgentConfig"] = { isForceAgentConfig: true };
   const agents = createAgents();
   agents.remember(APP!, 5);
   expect([await agents.idFor(APP!), await agents.idFor(EVIL!)]).toEqual([3_000_005, undefined]);
@@ -162,7 +164,7 @@ test.each([
 test("another program ends the call that waits for it, and no other", async () => {
   const started = vi.spyOn(pellix, "openExternal").mockResolvedValue(true);
   const { call, heard } = open();
-  const slow = Promise.withResolvers<unknown>();
+  const slow = Promise.withResolvers<EngineAnswer<"workbench/checkJsAPI">>();
   engine["workbench/checkJsAPI"] = slow.promise;
   const other = call("preVerifyJSAPI");
   const seq = call("request3rdApp", { scheme: "tel", param: "a" });
@@ -176,7 +178,7 @@ test.each([
   ["https://a.example/?c=2", "&b=1", "https://a.example/?c=2&b=1"],
   ["https://a.example/", undefined, "https://a.example/"],
 ])("an application at %s opens in the page's place with %s", async (homeUrl, extended_param, address) => {
-  engine["workbench/getCorpAppInfoWithAgentId"] = { code: 0, data: { appId: 5, homeUrl } };
+  engine["workbench/getCorpAppInfoWithAgentId"] = { data: { appId: 5, homeUrl } };
   const { call, heard, loadUrl } = open();
   call("openEnterpriseApp", { agentid: "3000005", open_type: "current_window", extended_param });
   await vi.waitFor(() => expect(heard.page).toEqual([{ errMsg: "openEnterpriseApp:ok" }]));
