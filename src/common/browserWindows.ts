@@ -14,6 +14,8 @@ export const BrowserFromType = {
 } as const;
 export type BrowserFromType = ValueOf<typeof BrowserFromType>;
 
+export const MOST_BROWSER_WINDOWS = 3;
+/** The answer when there are as many already. */
 export const TOO_MANY_BROWSER_WINDOWS = -2;
 
 /** Whether an address is opened in a window of its own instead of a tab. */

@@ -1,7 +1,10 @@
 /*
  * The largest numbers and sizes that the organisation accepts. Pages check them while somebody types or chooses, and
- * the engine checks again, because scripts of web pages and older clients call it too.
+ * the engine checks again, because scripts of web pages and older clients call it too. Texts that tell a limit take it
+ * from here, sizes in MB.
  */
+
+export const MB = 1024 * 1024;
 
 /** People in a call or meeting. Everybody there receives the pictures of all others. */
 export const MOST_IN_CALL = 16;
@@ -11,7 +14,7 @@ export const LONGEST_MEETING_REMARK = 200;
 export const MOST_INVITED_TO_MEETING = 300;
 export const MOST_MEETING_ATTACHMENTS = 5;
 /** In bytes. */
-export const LARGEST_MEETING_ATTACHMENT = 100 * 1024 * 1024;
+export const LARGEST_MEETING_ATTACHMENT = 100 * MB;
 
 export const LONGEST_GROUP_NAME = 50;
 /** A member's name in one group. */
@@ -23,11 +26,24 @@ export const MOST_ADMINISTRATORS = 3;
 /** Members of a group. `large` applies where the organisation has switched large groups on. */
 export const MOST_IN_GROUP = { inside: 2000, large: 5000, withOtherCompanies: 500, withConsumers: 200 };
 
-const MB = 1024 * 1024;
 /** In bytes, for people of other companies. */
 export const LARGEST_OUTSIDE = { file: 100 * MB, video: 20 * MB };
 /** The largest file that people may send, in bytes. `set` is the organisation's own limit, 0 if it has none. */
 export const largestFile = (set = 0): number => (set > 0 ? set : 2 ** 31);
 
-/** Minutes after which nobody can take a message back, whatever the organisation has set. */
-export const LONGEST_RECALL = 24 * 60;
+/** A picture that somebody adds to their stickers, in bytes. */
+export const LARGEST_STICKER = MB;
+
+export const PASSWORD_LENGTH = { least: 8, most: 16 };
+/** So many wrong codes and names in a row lock a new device, for so many hours. */
+export const DEVICE_LOCK = { wrongChecks: 3, hours: 24 };
+
+const LONGEST_RECALL = 24 * 60;
+const RECALL_OUTSIDE = 2;
+
+/** For how many minutes people can take a message back. `set` is what the organisation has set for its own chats. */
+export function minutesToRecall(set: unknown, isOutside: boolean): number {
+  if (isOutside) return RECALL_OUTSIDE;
+  const minutes = Number(set);
+  return minutes >= 1 && minutes <= LONGEST_RECALL ? minutes : LONGEST_RECALL;
+}

@@ -1,7 +1,7 @@
 import type { Bounds, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { BrowserWinData, WindowParams } from "../bridge/windowParams.ts";
-import { BrowserFromType, TOO_MANY_BROWSER_WINDOWS } from "../common/browserWindows.ts";
+import { BrowserFromType, MOST_BROWSER_WINDOWS, TOO_MANY_BROWSER_WINDOWS } from "../common/browserWindows.ts";
 import type { WorkbenchType } from "../common/workbench.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { HostSettings } from "./settingsDocument.ts";
@@ -9,7 +9,6 @@ import { noBrowserWindows, sharedObject } from "./sharedObject.ts";
 import { movePages } from "./webViews.ts";
 import type { WindowManager } from "./windowManager.ts";
 
-const MOST_WINDOWS = 3;
 const USUAL_SIZE = { width: 1000, height: 640 };
 /** The smallest size of a window that shows a single page. Such a page chooses its size itself. */
 const SMALLEST = { minWidth: 360, minHeight: 240 };
@@ -55,7 +54,7 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
         return undefined;
       }
     }
-    if (sharedObject.browserManagerData.waitOpenCount >= MOST_WINDOWS) return TOO_MANY_BROWSER_WINDOWS;
+    if (sharedObject.browserManagerData.waitOpenCount >= MOST_BROWSER_WINDOWS) return TOO_MANY_BROWSER_WINDOWS;
     const opened = openNew(browserWinData, given);
     const ended = opened
       .catch(() => {})

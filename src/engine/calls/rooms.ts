@@ -55,7 +55,8 @@ export function refuseBeyondLimit(organisation: Reader, { id, type }: CallRoom, 
   const members = memberList(organisation, id);
   if (isMeeting(type)) {
     const present = members.filter(({ status }) => status === Status.kEnterStatus);
-    if (present.length + coming > MOST_IN_CALL) throw new PlainRefusal(i18n.t("会议人数已满，最多支持16人同时参加"));
+    if (present.length + coming > MOST_IN_CALL)
+      throw new PlainRefusal(i18n.t("会议人数已满，最多支持{a}人同时参加", { a: MOST_IN_CALL }));
   } else if (members.length + coming > MOST_IN_CALL) {
     throw new Refusal(FAILED);
   }

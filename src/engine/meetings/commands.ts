@@ -7,7 +7,7 @@ import { GONE, MeetingAppoingType, MeetingStatus, MeetingType, MemberStatus } fr
 import { ContentType } from "../../common/codes/message.ts";
 import { singleChatOf } from "../../common/conversationKind.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
-import { LARGEST_MEETING_ATTACHMENT } from "../../common/limits.ts";
+import { LARGEST_MEETING_ATTACHMENT, MB } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { AnswerWithFields, FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import { busyText, meetingRoomOf } from "../calls/meetingRooms.ts";
@@ -166,8 +166,9 @@ export const meetings: Handlers<MeetingCommands> = {
   },
 
   "meeting/uploadAttachFile": async ({ file_path, file_name }, context) => {
-    if ((await stat(file_path)).size > LARGEST_MEETING_ATTACHMENT)
-      throw new PlainRefusal(i18n.t("不可添加超过100M的文件"));
+    if ((await stat(file_path)).size > LARGEST_MEETING_ATTACHMENT) {
+      throw new PlainRefusal(i18n.t("不可添加超过{a}M的文件", { a: LARGEST_MEETING_ATTACHMENT / MB }));
+    }
     const { id, name, size } = await upload(context, file_path, file_name, {
       report: ({ current, total }) => {
         const percent = total > 0 ? Math.floor((100 * current) / total) : 100;

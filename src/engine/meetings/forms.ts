@@ -45,7 +45,7 @@ export function checkedAppointment(organisation: Reader, given: unknown, now: nu
   if (read.beginTime < now - 60) throw new PlainRefusal(i18n.t("开始时间不可早于当前时间"));
   if (read.endTime <= read.beginTime) throw new PlainRefusal(i18n.t("开始时间不能大于结束时间"));
   if (read.userIds.length + read.mv_idlist.length > MOST_INVITED_TO_MEETING) {
-    throw new PlainRefusal(i18n.t("选择失败，参与人不可超过300人"));
+    throw new PlainRefusal(i18n.t("选择失败，参与人不可超过{a}人", { a: MOST_INVITED_TO_MEETING }));
   }
   return { ...read, attach_list: checkedAttachments(organisation, read.attach_list) };
 }
@@ -53,7 +53,8 @@ export function checkedAppointment(organisation: Reader, given: unknown, now: nu
 /** Checks that the files were uploaded, and leaves out fields that only the client needs. */
 export function checkedAttachments(organisation: Reader, given: unknown): MeetingAttachment[] {
   const attachments = fitting(list(attachment), given);
-  if (attachments.length > MOST_MEETING_ATTACHMENTS) throw new PlainRefusal(i18n.t("最多可添加5个附件"));
+  if (attachments.length > MOST_MEETING_ATTACHMENTS)
+    throw new PlainRefusal(i18n.t("最多可添加{a}个附件", { a: MOST_MEETING_ATTACHMENTS }));
   for (const { tarnfile, tarnvideo, image } of attachments) {
     const ids = [tarnfile?.file_id, tarnvideo?.file_id, image].filter((id) => id !== undefined);
     if (ids.length !== 1 || !storedFile(organisation, ids[0]!)) throw new PlainRefusal(i18n.t("上传失败"));

@@ -7,7 +7,7 @@ import type { MessageId } from "../../bridge/ids.ts";
 import type { ForwardedMessage } from "../../bridge/message.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { readablizeSimpleBytes } from "../../common/fileSize.ts";
-import { LARGEST_OUTSIDE, largestFile } from "../../common/limits.ts";
+import { LARGEST_OUTSIDE, largestFile, MB } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Reader } from "../data/database.ts";
@@ -46,8 +46,12 @@ function tooLargeOutside(
     return items.map((item) => tooLargeOutside(organisation, item.type, item)).find(Boolean);
   }
   const isLarger = (most: number) => sizeOf(organisation, content) > most;
-  if (FILES.includes(kind) && isLarger(LARGEST_OUTSIDE.file)) return i18n.t("外部沟通时，最大支持100M的文件");
-  if (kind === ContentType.VIDEO && isLarger(LARGEST_OUTSIDE.video)) return i18n.t("外部沟通时，最大支持20M的视频");
+  if (FILES.includes(kind) && isLarger(LARGEST_OUTSIDE.file)) {
+    return i18n.t("外部沟通时，最大支持{a}M的文件", { a: LARGEST_OUTSIDE.file / MB });
+  }
+  if (kind === ContentType.VIDEO && isLarger(LARGEST_OUTSIDE.video)) {
+    return i18n.t("外部沟通时，最大支持{a}M的视频", { a: LARGEST_OUTSIDE.video / MB });
+  }
   return undefined;
 }
 

@@ -1,6 +1,6 @@
 import type { MessageCommands } from "../../bridge/commands/message.ts";
 import type { MessageId, UserId } from "../../bridge/ids.ts";
-import { LONGEST_RECALL } from "../../common/limits.ts";
+import { minutesToRecall } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
@@ -18,8 +18,6 @@ type RemovingCommand =
   | "message/revokeMessage"
   | "message/deleteMessages"
   | "message/deleteConversationMessages";
-
-const MINUTES_OUTSIDE = 2;
 
 export const removing: Handlers<Pick<MessageCommands, RemovingCommand>> = {
   "message/isMessageCanRevoke": ({ messageId }, { organisation, me }) => ({
@@ -76,8 +74,6 @@ function revocable(organisation: Reader, me: UserId, messageId: MessageId): Room
     JOIN seats ON seats.person = ${me} AND seats.room = messages.room AND is_member
     WHERE messages.id = ${messageId} AND sender = ${me} AND state = 'sent' AND counts`;
   if (!sent) return undefined;
-  const set = Number(switchValue(organisation, "qz254_revoke_time_setting"));
-  const inside = set >= 1 && set <= LONGEST_RECALL ? set : LONGEST_RECALL;
-  const minutes = sent.isOutside ? MINUTES_OUTSIDE : inside;
+  const minutes = minutesToRecall(switchValue(organisation, "qz254_revoke_time_setting"), Boolean(sent.isOutside));
   return steadyClock.now() / 1000 - sent.time <= minutes * 60 ? sent.room : undefined;
 }

@@ -1,6 +1,7 @@
 import type { UserId } from "../../bridge/ids.ts";
 import { halfWidth } from "../../common/caseless.ts";
 import { LogoutPushCode } from "../../common/codes/user.ts";
+import { PASSWORD_LENGTH } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
@@ -111,9 +112,10 @@ export async function checkPassword(
 export function refuseUnfit(organisation: Organisation, password: string): void {
   const isStrict = policy(organisation, "hasStrictPasswords");
   if (fitsRule(password, isStrict)) return;
+  const length = { a: PASSWORD_LENGTH.least, b: PASSWORD_LENGTH.most };
   const rule = isStrict
-    ? i18n.t("密码须为8-16位，同时包含数字、字母和特殊字符")
-    : i18n.t("密码须为8-16位，同时包含数字和字母");
+    ? i18n.t("密码须为{a}-{b}位，同时包含数字、字母和特殊字符", length)
+    : i18n.t("密码须为{a}-{b}位，同时包含数字和字母", length);
   throw new Refusal(FAILED, rule);
 }
 

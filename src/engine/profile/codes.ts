@@ -15,7 +15,7 @@ export interface SentCode {
   triesLeft: number;
 }
 
-const VALID_MS = 5 * 60_000;
+const VALID_MINUTES = 5;
 const TRIES = 3;
 const REQUESTS_A_DAY = 36;
 const DAY_MS = 24 * 60 * 60_000;
@@ -34,10 +34,10 @@ export function sendCode(
     change.run`INSERT INTO code_requests (target, time) VALUES (${target}, ${now})`;
   });
   const code = String(randomInt(1_000_000)).padStart(6, "0");
-  session.codes.set(`${purpose} ${target}`, { code, until: now + VALID_MS, triesLeft: TRIES });
+  session.codes.set(`${purpose} ${target}`, { code, until: now + VALID_MINUTES * 60_000, triesLeft: TRIES });
   session.notice = {
     title: customizationConfig[i18n.locale].appName,
-    text: i18n.t("{a} 的验证码：{b}，5 分钟内有效", { a: target, b: code }),
+    text: i18n.t("{a} 的验证码：{b}，{c} 分钟内有效", { a: target, b: code, c: VALID_MINUTES }),
   };
   emit("kelvoNotice", session.notice);
 }

@@ -1,5 +1,6 @@
 import { randomBytes, scrypt, timingSafeEqual } from "node:crypto";
 import { promisify } from "node:util";
+import { PASSWORD_LENGTH } from "../../common/limits.ts";
 
 const KEY_LENGTH = 32;
 const scryptLater = promisify<string, string, number, Buffer>(scrypt);
@@ -19,5 +20,6 @@ export async function isPassword(typed: string, stored: string): Promise<boolean
 
 export function fitsRule(password: string, isStrict: boolean): boolean {
   const hasAll = /\d/.test(password) && /[A-Za-z]/.test(password);
-  return password.length >= 8 && password.length <= 16 && hasAll && (!isStrict || /[^\dA-Za-z\s]/.test(password));
+  const isLongEnough = password.length >= PASSWORD_LENGTH.least && password.length <= PASSWORD_LENGTH.most;
+  return isLongEnough && hasAll && (!isStrict || /[^\dA-Za-z\s]/.test(password));
 }

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { UserId } from "../../bridge/ids.ts";
 import type { LoginResult, SignInMethod } from "../../bridge/signIn.ts";
 import { Obstacle } from "../../common/codes/signIn.ts";
+import { DEVICE_LOCK } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { isOlder } from "../../common/versions.ts";
 import { FAILED, Refusal, UNREACHABLE } from "../answers.ts";
@@ -39,9 +40,6 @@ export const DEVICE_CHECKS = new Set<number>([
   Obstacle.newDeviceWithMail,
   Obstacle.newDevice,
 ]);
-
-const WRONG_CHECKS = 3;
-const DEVICE_LOCK_MS = 24 * 60 * 60_000;
 
 /** Continues the sign-in: opens the session, or returns what the person has to do first. */
 export function continueSignIn(context: Context, open = openSession): LoginResult {
@@ -126,11 +124,12 @@ function isKnownDevice({ organisation, installation }: Context, { userId }: Acco
 }
 
 export function deviceLocked(): Refusal {
-  return new Refusal(Obstacle.deviceLocked, i18n.t("设备已锁定，请24小时后重试"));
+  return new Refusal(Obstacle.deviceLocked, i18n.t("设备已锁定，请{a}小时后重试", { a: DEVICE_LOCK.hours }));
 }
 
 export function isDeviceLocked({ organisation, installation }: Context, userId: UserId): boolean {
+  const lockedSince = steadyClock.now() - DEVICE_LOCK.hours * 60 * 60_000;
   return Boolean(organisation.row`
     SELECT 1 FROM devices WHERE person = ${userId} AND device IN (${deviceOf(installation)}, ${EVERY_DEVICE})
-      AND wrong_checks >= ${WRONG_CHECKS} AND last_wrong_check > ${steadyClock.now() - DEVICE_LOCK_MS}`);
+      AND wrong_checks >= ${DEVICE_LOCK.wrongChecks} AND last_wrong_check > ${lockedSince}`);
 }

@@ -5,7 +5,12 @@ import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import type { MovedPage, NewWebWindow, VisitStorage, WebViewId } from "../../bridge/webView.ts";
 import type { WindowParams } from "../../bridge/windowParams.ts";
 import type { MovedWorkbench, PageHints, WorkbenchTag } from "../../bridge/workbench.ts";
-import { BrowserFromType, opensAlone, TOO_MANY_BROWSER_WINDOWS } from "../../common/browserWindows.ts";
+import {
+  BrowserFromType,
+  MOST_BROWSER_WINDOWS,
+  opensAlone,
+  TOO_MANY_BROWSER_WINDOWS,
+} from "../../common/browserWindows.ts";
 import { toParams } from "../../common/urlHelper.ts";
 import type { WorkbenchType } from "../../common/workbench.ts";
 import { ask, toast } from "./appHelper.ts";
@@ -105,7 +110,7 @@ export async function openWorkbench(workbenchData: MovedWorkbench): Promise<Wind
 async function openWindow(wanted: WindowParams["browser"] & Partial<Bounds>): Promise<WindowId | undefined> {
   const id = await windowManager.showBrowserWin(wanted);
   if (id !== TOO_MANY_BROWSER_WINDOWS) return id;
-  toast(t("最多只能打开3个独立窗口"));
+  toast(t("最多只能打开{a}个独立窗口", { a: MOST_BROWSER_WINDOWS }));
   const { from, tag } = wanted.browserWinData;
   if (from === BrowserFromType.webview && tag) closeWritten(tag);
   return undefined;

@@ -4,7 +4,7 @@ import type { FavoriteMessage, PageMessage } from "../../bridge/pageMessage.ts";
 import { MessageSource } from "../../common/codes/message.ts";
 import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
 import { inTime } from "../../common/inTime.ts";
-import { LONGEST_RECALL } from "../../common/limits.ts";
+import { LARGEST_STICKER, MB, minutesToRecall } from "../../common/limits.ts";
 import { agrees, ask, toast } from "../lib/appHelper.ts";
 import { copyText } from "../lib/clipboard.ts";
 import { isCurrConvOuter, isExternalConv, isSelfConversation } from "../lib/conversation/rules.ts";
@@ -54,11 +54,12 @@ export async function recallMsg(message: PageMessage): Promise<void> {
 }
 
 async function recallAdvice(message: PageMessage): Promise<string> {
-  if (isExternalConv(getCurrConv(message))) return t("和外部联系人聊天，你可以撤回2分钟内发送的消息");
-  const set = Number(await getSwitch(FeatureSwitchKey.revokeTimeSetting));
-  const minutes = set >= 1 && set <= LONGEST_RECALL ? set : LONGEST_RECALL;
+  const isOutside = isExternalConv(getCurrConv(message));
+  const minutes = minutesToRecall(await getSwitch(FeatureSwitchKey.revokeTimeSetting), isOutside);
   const a = minutes < 60 ? tc("{a}分钟", minutes) : tc("{a}小时", minutes / 60);
-  return t("你可以撤回{a}内发送的消息(部分旧版本不支持此功能)", { a });
+  return isOutside
+    ? t("和外部联系人聊天，你可以撤回{a}内发送的消息", { a })
+    : t("你可以撤回{a}内发送的消息(部分旧版本不支持此功能)", { a });
 }
 
 export async function deleteMsg(message: PageMessage): Promise<void> {
@@ -111,6 +112,7 @@ export async function collectPicture(message: PageMessage) {
 
 export async function addMsgToStickers(message: PageMessage): Promise<void> {
   const added = await collectPicture(message);
-  if (!added.errorSize) toast(added.status);
-  else await ask({ title: t("提示"), message: t("图片大小超过1M限制"), buttons: [t("确定")] });
+  if (!added.errorSize) return toast(added.status);
+  const tooLarge = t("图片大小超过{a}M限制", { a: LARGEST_STICKER / MB });
+  await ask({ title: t("提示"), message: tooLarge, buttons: [t("确定")] });
 }

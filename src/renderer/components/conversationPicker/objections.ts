@@ -29,7 +29,8 @@ export async function objectionTo(
   }
   if (!isOutside) return undefined;
   if (pickerType === "notaroType") return t("暂不支持选择外部联系人");
-  return messages.some(isTooLarge) ? t("外部沟通时，仅支持转发不大于6M的图片") : undefined;
+  const a = LARGEST_PICTURE_OUTSIDE / 1_000_000;
+  return messages.some(isTooLarge) ? t("外部沟通时，仅支持转发不大于{a}M的图片", { a }) : undefined;
 }
 
 /** Also checks pictures inside a record. */

@@ -34,7 +34,7 @@ export function usePickedChats() {
     remove(pick);
     if (picked.value.length < length) return true;
     if (length >= MOST) {
-      await tell(t("最多选择9个聊天"), { title: "", buttons: [t("确定")] });
+      await tell(t("最多选择{a}个聊天", { a: MOST }), { title: "", buttons: [t("确定")] });
       return false;
     }
     picked.value = [...picked.value, pick];

@@ -1,5 +1,6 @@
 import { ref } from "vue";
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
+import { LARGEST_STICKER, MB } from "../../../common/limits.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { t } from "../../lib/translator.ts";
 import { useMessage } from "../../store/modules/Message.ts";
@@ -31,8 +32,8 @@ export function useCollecting(tell: (notice: string) => void) {
       isStatic: !path.toLowerCase().endsWith(".gif"),
     });
     if (!answer.errorSize) return tell(answer.code === 0 ? t("添加成功") : answer.status);
-    const question = { title: t("提示"), message: t("图片大小超过1M限制"), buttons: [t("确定")] };
-    appHelper.getContext().dialog.show(question);
+    const message = t("图片大小超过{a}M限制", { a: LARGEST_STICKER / MB });
+    appHelper.getContext().dialog.show({ title: t("提示"), message, buttons: [t("确定")] });
   }
 
   return { isChoosing, collect };

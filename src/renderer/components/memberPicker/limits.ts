@@ -11,6 +11,8 @@ const MAKE_GROUPS: PickerType[] = [
   "AddGroupMemberType",
 ];
 const DEFAULT_LIMIT = 5000;
+const MOST_INVITED_AT_ONCE = 40;
+const MOST_REMINDED = 20;
 
 export interface Situation {
   options: MemberPickerOptions;
@@ -55,14 +57,20 @@ export function objectionTo(
   if (options.excludeExternalContact && joining.some(isExternal)) return t("暂不支持选择外部联系人");
   if (makesGroup(options)) {
     if (group?.hasMessengerUser || together.some(isMessengerUser)) {
-      if (invitedCount + joining.length > 40) return t("含Mivora的群聊，同时最多邀请40名联系人，无法选择更多联系人");
-      if (count > mostOutside(true)) return t("含有Mivora的外部聊天，暂仅支持200人");
+      if (invitedCount + joining.length > MOST_INVITED_AT_ONCE) {
+        return t("含Mivora的群聊，同时最多邀请{a}名联系人，无法选择更多联系人", { a: MOST_INVITED_AT_ONCE });
+      }
+      if (count > mostOutside(true)) return t("含有Mivora的外部聊天，暂仅支持{a}人", { a: mostOutside(true) });
     }
-    if ((group?.isExternal || together.some(isExternal)) && count > mostOutside(false))
-      return t("外部聊天暂仅支持500人");
+    if ((group?.isExternal || together.some(isExternal)) && count > mostOutside(false)) {
+      return t("外部聊天暂仅支持{a}人", { a: mostOutside(false) });
+    }
   }
-  if (options.pickerType === "notaroRemindType" && count > 20) return t("提醒人不能超过20人");
-  if (options.pickerType === "meetingInviteType" && count > MOST_INVITED_TO_MEETING)
-    return t("选择失败，参与人不可超过299人");
+  if (options.pickerType === "notaroRemindType" && count > MOST_REMINDED) {
+    return t("提醒人不能超过{a}人", { a: MOST_REMINDED });
+  }
+  if (options.pickerType === "meetingInviteType" && count > MOST_INVITED_TO_MEETING) {
+    return t("选择失败，参与人不可超过{a}人", { a: MOST_INVITED_TO_MEETING });
+  }
   return undefined;
 }

@@ -1,5 +1,5 @@
 import type { PageForwardedMessage } from "../../../bridge/pageMessage.ts";
-import { LARGEST_OUTSIDE } from "../../../common/limits.ts";
+import { LARGEST_OUTSIDE, MB } from "../../../common/limits.ts";
 import { t } from "../translator.ts";
 import {
   isCaboraFileMsg,
@@ -56,9 +56,15 @@ export function checkMsgCanForward(given: PageForwardedMessage): string | undefi
     return undefined;
   }
   const { size = 0 } = message;
-  if (isFileMsg(message) && size > LARGEST_OUTSIDE.file) return t("外部沟通时，最大支持100M的文件");
-  if (isVideoMsg(message) && size > LARGEST_OUTSIDE.video) return t("外部沟通时，最大支持20M的视频");
+  if (isFileMsg(message) && size > LARGEST_OUTSIDE.file) return tooLargeOutside("file");
+  if (isVideoMsg(message) && size > LARGEST_OUTSIDE.video) return tooLargeOutside("video");
   return isOfDrive(message) ? t("Cabora消息暂不支持发送到外部聊天") : undefined;
+}
+
+/** The text for what is too large for other companies. */
+export function tooLargeOutside(kind: keyof typeof LARGEST_OUTSIDE): string {
+  const a = LARGEST_OUTSIDE[kind] / MB;
+  return kind === "file" ? t("外部沟通时，最大支持{a}M的文件", { a }) : t("外部沟通时，最大支持{a}M的视频", { a });
 }
 
 const isOfDrive = (message: SomeMessage) => isNotaroMsg(message) || isCaboraFileMsg(message);

@@ -76,7 +76,8 @@ export function useRoles({ record, order }: Group) {
 
   async function appoint(userIds: UserId[]): Promise<boolean> {
     if (administrators.value.length + userIds.length > MOST_ADMINISTRATORS) {
-      await ask({ type: "info", title: t("提示"), message: t("最多只能添加3个群管理员"), buttons: [t("确定")] });
+      const message = t("最多只能添加{a}个群管理员", { a: MOST_ADMINISTRATORS });
+      await ask({ type: "info", title: t("提示"), message, buttons: [t("确定")] });
       return false;
     }
     const work = requestInTime("conversation/addConversationAdmin", { conversationId, userIds });

@@ -1,5 +1,6 @@
 import type { MenuItem } from "../../../bridge/menu.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { LARGEST_STICKER, MB } from "../../../common/limits.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { showMenu } from "../../lib/contextMenu.ts";
 import { addToFavourites } from "../../lib/favouriteLabel.ts";
@@ -31,7 +32,7 @@ export function usePictureMenu(picture: () => PageMessage) {
 
   async function addCustomEmotion(): Promise<void> {
     const added = await collectPicture(picture());
-    if (added.errorSize) toast(t("添加失败：图片大小超过1M限制"));
+    if (added.errorSize) toast(t("添加失败：图片大小超过{a}M限制", { a: LARGEST_STICKER / MB }));
     else toast(added.code === 0 || added.result === KNOWN_STICKER ? added.status : t("添加失败"));
   }
 

@@ -8,6 +8,7 @@ import type { LoginCorpRecord, LoginResult } from "../../../bridge/signIn.ts";
 import { UNREACHABLE } from "../../../common/codes/serverError.ts";
 import { Obstacle } from "../../../common/codes/signIn.ts";
 import { dialogBox } from "../../components/dialogWindow/dialogBox.ts";
+import { passwordRules } from "../../lib/passwordRules.ts";
 import { backToLogin, goToStep, type SignInSteps, takeStep, toDeviceCheck } from "../../lib/signInSteps.ts";
 import { getSwitch } from "../../lib/switches.ts";
 import { t } from "../../lib/translator.ts";
@@ -45,7 +46,7 @@ export function useModify() {
 
   const page = reactive<ModifyState>({
     type: given?.type ?? "resetPassword",
-    passwordRules: t("长度8-16位，且同时包含数字和字母"),
+    passwordRules: passwordRules(false),
     oldPassword: given?.type === "modifyPassword" ? (pass ?? "") : "",
     newPassword: "",
     newPasswordRepeat: "",
@@ -69,9 +70,7 @@ export function useModify() {
       getSwitch("qz244_nocheck_mobile"),
     ]);
     page.nocheckMobile = nocheckMobile === true;
-    if (rules.code === 0 && rules.data.result === 1) {
-      page.passwordRules = t("长度8-16位，须同时包含数字、字母和特殊字符");
-    }
+    if (rules.code === 0 && rules.data.result === 1) page.passwordRules = passwordRules(true);
   });
   watch([() => page.oldPassword, () => page.newPassword, () => page.newPasswordRepeat, () => page.bindtype], () => {
     page.errMsg = "";

@@ -53,7 +53,7 @@ const isAmongOutsiders = (id: ConversationId | undefined) =>
 /** `picked` includes people who are in the call already. */
 export async function onMemberPickerSubmit(call: CallState, picked: readonly PickedRecord[]): Promise<void> {
   const people = picked.filter((record) => "userId" in record);
-  if (people.length > MOST_IN_CALL) return refuse(t("最多支持16人同时通话"), t("确定"));
+  if (people.length > MOST_IN_CALL) return refuse(t("最多支持{a}人同时通话", { a: MOST_IN_CALL }), t("确定"));
   if (people.some((person) => isOutsideCustomer(person) || isOnMessenger(person))) {
     return refuse(t("暂不支持和Mivora联系人发起多人语音/视频通话"), t("我知道了"));
   }

@@ -1,5 +1,6 @@
 import type { MainWindowTask } from "../../../bridge/meetings.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
+import { MOST_IN_CALL } from "../../../common/limits.ts";
 import * as signs from "../../components/call/signs.ts";
 import { t } from "../../lib/translator.ts";
 import type { CallState } from "./callState.ts";
@@ -79,7 +80,7 @@ function meetingButtons(call: Shown): ControlButton[] {
   const isHost = call.plist[0]?.userId === call.meeting?.host;
   const buttons: (ControlButton | false)[] = [
     {
-      name: isFull(call) ? t("会议人数已满，最多支持16人同时参加") : t("邀请成员"),
+      name: isFull(call) ? t("会议人数已满，最多支持{a}人同时参加", { a: MOST_IN_CALL }) : t("邀请成员"),
       sign: signs.ADD_PERSON,
       order: { do: "invite" },
       isDisabled: isFull(call),

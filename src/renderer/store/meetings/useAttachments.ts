@@ -3,7 +3,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import type { MeetingAttachment } from "../../../bridge/meetings.ts";
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { FavoriteMessage } from "../../../bridge/pageMessage.ts";
-import { LARGEST_MEETING_ATTACHMENT, MOST_MEETING_ATTACHMENTS } from "../../../common/limits.ts";
+import { LARGEST_MEETING_ATTACHMENT, MB, MOST_MEETING_ATTACHMENTS } from "../../../common/limits.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { selector } from "../../lib/filedialog.ts";
 import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
@@ -51,12 +51,14 @@ export function useAttachments(list: Ref<ShownAttachment[]>, changed: (news: Att
   });
 
   function refusesMore(): boolean {
-    if (isFull.value) toast(t("最多可添加5个附件"));
+    if (isFull.value) toast(t("最多可添加{a}个附件", { a: MOST_MEETING_ATTACHMENTS }));
     return isFull.value;
   }
 
   async function upload(path: string, file_name: string, size: number): Promise<void> {
-    if (size > LARGEST_MEETING_ATTACHMENT) return toast(t("不可添加超过100M的文件"));
+    if (size > LARGEST_MEETING_ATTACHMENT) {
+      return toast(t("不可添加超过{a}M的文件", { a: LARGEST_MEETING_ATTACHMENT / MB }));
+    }
     if (refusesMore()) return;
     const id = encodeURI(path);
     const entry: ShownAttachment = { file_id_tempt: id, file_name, size, fileStatus: "uploading", percentage: 0 };

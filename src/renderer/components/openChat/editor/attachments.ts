@@ -1,8 +1,10 @@
 import type { FoundFile } from "../../../../bridge/hostRequests.ts";
+import { MB } from "../../../../common/limits.ts";
 import { SENT_PICTURES } from "../../../../common/sentPictures.ts";
 import { t } from "../../../lib/translator.ts";
 
-const MB = 1024 * 1024;
+/** In bytes. */
+const LARGEST = { usual: 10 * MB, outside: 6 * MB, moving: MB };
 const PICTURES = new RegExp(`\\.(?:${SENT_PICTURES.join("|")})$`, "i");
 
 export interface Shape {
@@ -17,10 +19,15 @@ export interface Shape {
 /** Large pictures are sent as files, because they would make conversations slow to load. */
 export function shapeOf({ path, size, isFolder }: FoundFile, isOutside: boolean): Shape {
   if (isFolder || !PICTURES.test(path)) return { isPicture: false };
-  if (/\.gif$/i.test(path) && size > MB) {
-    return { isPicture: false, notice: t("动态图大小超过1M，将以文件形式发送"), isMoving: true };
+  if (/\.gif$/i.test(path) && size > LARGEST.moving) {
+    const notice = t("动态图大小超过{a}M，将以文件形式发送", { a: LARGEST.moving / MB });
+    return { isPicture: false, notice, isMoving: true };
   }
-  if (isOutside && size > 6 * MB) return { isPicture: false, notice: t("外部沟通时，图片大小超过6M将以文件形式发送") };
-  if (size > 10 * MB) return { isPicture: false, notice: t("图片大小超过10M将以文件形式发送") };
+  if (isOutside && size > LARGEST.outside) {
+    return { isPicture: false, notice: t("外部沟通时，图片大小超过{a}M将以文件形式发送", { a: LARGEST.outside / MB }) };
+  }
+  if (size > LARGEST.usual) {
+    return { isPicture: false, notice: t("图片大小超过{a}M将以文件形式发送", { a: LARGEST.usual / MB }) };
+  }
   return { isPicture: true };
 }

@@ -19,7 +19,7 @@ const REASONS = {
   6: "输入的接收人userid状态异常（被禁用、已离职）",
   7: "VoIP接收人不可聊",
   8: "VoIP接收人需要申请可聊",
-  9: "拉起的人数多于16人",
+  9: `拉起的人数多于${MOST_IN_CALL}人`,
 } as const;
 const UNKNOWN = "未知错误";
 

@@ -1,6 +1,7 @@
 import type { Sticker } from "../../../../bridge/commands/stickers.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
+import { LARGEST_STICKER } from "../../../../common/limits.ts";
 import { fileInLocal } from "../../../lib/filePathUtil.ts";
 import type { EmotionTable } from "../../../lib/message/emotionData.ts";
 import { imageLocalPath } from "../../../lib/messageAccess/pictures.ts";
@@ -64,7 +65,6 @@ interface Picture {
 type Collected = { errorSize: true } | { errorSize?: undefined; code: number; result: number | ""; status: string };
 
 const COLLECTION = "collection";
-const LARGEST_FILE = 1024 * 1024;
 const THERE_ALREADY = 23;
 const FULL = 24;
 
@@ -144,7 +144,7 @@ export function emotionMutations(state: MessageState) {
   /** Adds a picture to the person's own stickers. */
   async function addCollectionEmotion({ path, size, width, height, isStatic }: Picture): Promise<Collected> {
     const bytes = size ?? (await ipcInvoke("look_at_files", [path]))[0]?.size ?? 0;
-    if (bytes > LARGEST_FILE) return { errorSize: true };
+    if (bytes > LARGEST_STICKER) return { errorSize: true };
     const answer = await request("conversation/editEmotion", { action: "upload", width, height, path, isStatic });
     const { code, data } = answer;
     if (code !== 0) {

@@ -9,6 +9,7 @@ import {
   isExternalConv,
   isSingleConversation,
 } from "../../../lib/conversation/rules.ts";
+import { tooLargeOutside } from "../../../lib/message/forwarding.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
 import { t } from "../../../lib/translator.ts";
 import { useUser } from "../User.ts";
@@ -44,7 +45,7 @@ export async function objectionToSending(
   if (isOutside && items.some(isOfDrive)) return { text: t("Cabora消息暂不支持发送到外部聊天") };
   if ("cabora" in message) return objectionToFile(message.cabora.size);
   if ("forward" in message || "file" in message) {
-    const text = isOutside && items.map(tooLargeOutside).find(Boolean);
+    const text = isOutside && items.map(objectionOutside).find(Boolean);
     if (text) return { text, isSaved: true };
   }
   if (!("file" in message)) return undefined;
@@ -58,10 +59,10 @@ export async function objectionToSending(
 const isOfDrive = (item: Outgoing | OutgoingRecordItem): boolean =>
   "forwardMessages" in item ? item.forwardMessages.some(isOfDrive) : "cabora" in item || "notaro" in item;
 
-function tooLargeOutside(item: Outgoing | OutgoingRecordItem): string | undefined {
-  if ("file" in item && item.file.size > LARGEST_OUTSIDE.file) return t("外部沟通时，最大支持100M的文件");
-  if ("video" in item && Number(item.video.size) > LARGEST_OUTSIDE.video) return t("外部沟通时，最大支持20M的视频");
-  return "forwardMessages" in item ? item.forwardMessages.map(tooLargeOutside).find(Boolean) : undefined;
+function objectionOutside(item: Outgoing | OutgoingRecordItem): string | undefined {
+  if ("file" in item && item.file.size > LARGEST_OUTSIDE.file) return tooLargeOutside("file");
+  if ("video" in item && Number(item.video.size) > LARGEST_OUTSIDE.video) return tooLargeOutside("video");
+  return "forwardMessages" in item ? item.forwardMessages.map(objectionOutside).find(Boolean) : undefined;
 }
 
 async function objectionToFile(size: number): Promise<Objection | undefined> {

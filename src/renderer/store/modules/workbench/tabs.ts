@@ -79,7 +79,7 @@ export function tabMutations(state: WorkbenchState) {
   function setCurrTag({ tag, ...at }: At & { tag: WorkbenchTag }): boolean {
     const isOpen = tagsOf(at).some(({ tagId }) => tagId === tag.tagId);
     if (!isOpen && !tabWithSameName({ tag, ...at }) && tagsOf(at).length >= MOST_TABS) {
-      toast(t("最多打开10个标签页"));
+      toast(t("最多打开{a}个标签页", { a: MOST_TABS }));
       return false;
     }
     const openedFrom = state.currentTagMap[at.type ?? WorkbenchType.default]?.tagId;
