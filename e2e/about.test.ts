@@ -27,7 +27,7 @@ async function sendLogs(app: App, about: Page, where: string) {
   await menu.getByRole("menuitem", { name: where, exact: true }).click();
 }
 
-test("it says which version runs and whether there is a newer one, and leads to the organisation's pages", async () => {
+test("the about window shows the installed and the newest version, and links to the organisation's pages", async () => {
   const { app, page } = await signedIn();
   const opened = listeningBrowser();
   const about = await openAbout(app);
@@ -40,7 +40,7 @@ test("it says which version runs and whether there is a newer one, and leads to 
   await eventually(() => expect(opened()).toBe(url));
 });
 
-test("the packed logs go to the person's own files or into a folder", async () => {
+test("packed logs can be sent to one's own file chat or saved in a folder", async () => {
   const { app, page } = await signedIn();
   const about = await openAbout(app);
   await sendLogs(app, about, "发送给文件传输助手");

@@ -48,7 +48,7 @@ const withMenu = (organisation: Organisation) =>
 
 const menuBar = (page: Page) => page.getByRole("toolbar", { name: "应用菜单" });
 
-test("an application's menu stands in its chat, asks for answers, and gives way to the text box", async () => {
+test("an application's chat has its menu, which gets answers and can be switched to the text box", async () => {
   const { app, page } = await signedIn({ change: withMenu });
   await openChat(page, ASSISTANT);
   await menuBar(page).getByRole("button", { name: "今日班车" }).click();
@@ -95,7 +95,7 @@ async function showInWorkbench(page: Page) {
   await listOf(page).getByText("你好，我是青禾助手").waitFor();
 }
 
-test("going between messages and workbench, each keeps its chat, what is being written, and the place", async () => {
+test("the messages and the workbench each keep their open chat, draft and scroll position", async () => {
   const { app, page } = await signedIn();
   await sayMany(await colleagueOf(app), "第", 40);
   await openChat(page, TOGETHER);
@@ -119,7 +119,7 @@ test("going between messages and workbench, each keeps its chat, what is being w
   await expect.poll(() => field(page).innerText()).toBe("在吗");
 });
 
-test("an application's chat in two windows has each message and the draft in both, and counts as read where it is seen", async () => {
+test("an application's chat open in two windows has the same messages, draft and unread count in both", async () => {
   const { app, page } = await signedIn({ change: withMenu });
   const askForBus = () => ask(page, "workbench/reportAppEvent", { appId: 3001, eventType: 1, key: "bus" });
   const unread = async () =>
@@ -154,7 +154,7 @@ test("an application's chat in two windows has each message and the draft in bot
   await expect.poll(unread).toBe(0);
 });
 
-test("from an application's chat a message goes to three chats, the second of which refuses it: that one is named", async () => {
+test("if one of three chats refuses a message forwarded from an application's chat, it is named", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const names = ["第一组", "第二组", "第三组"];

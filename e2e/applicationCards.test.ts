@@ -34,7 +34,7 @@ const notice = (fields: Partial<MessageContent>) =>
     ...fields,
   })) as Written;
 
-test("each article opens by itself, and its menu is about no other", async () => {
+test("each article of a message opens its own page and has its own menu", async () => {
   const cover = await draw(720, 320).png().toBuffer();
   const { app, page } = await read([
     () => ({ contentType: ContentType.APPNEWS, articles: ["one", "two", "three"].map((title) => article(title)) }),
@@ -67,7 +67,7 @@ test("each article opens by itself, and its menu is about no other", async () =>
   expect(await page.title()).not.toBe("run");
 });
 
-test("notices of applications and of the administration lead to their pages", async () => {
+test("cards of applications and of the administration open their pages", async () => {
   const opened = listeningBrowser();
   const admin =
     (messageType: number, title: string): Written =>
@@ -106,7 +106,7 @@ test("notices of applications and of the administration lead to their pages", as
   expect(asked).toEqual({ messageType: 1011, url: "https://admin.example/a", loginType: "web" });
 });
 
-test("an emergency notice leads where each of its parts says", async () => {
+test("each part of an emergency notice opens its own page", async () => {
   const image = `data:image/png;base64,${(await draw(80, 80).png().toBuffer()).toString("base64")}`;
   const { app, page } = await read([
     notice({

@@ -24,7 +24,7 @@ async function atWorkbench(page: Page) {
 
 const TEXT = "document.querySelector('main').innerText";
 
-test("leave is asked for with a colleague and a picture; the superior sees it at once, and the decision comes back", async () => {
+test("a request for leave reaches the superior at once, and the decision comes back", async () => {
   const { app, page } = await signedIn();
   const picture = join(app.dataDir, "证明.png");
   writeFileSync(picture, drawPicture("证明", 40, 30));
@@ -66,7 +66,7 @@ test("leave is asked for with a colleague and a picture; the superior sees it at
   await page.getByRole("button", { name: /年假已批准/ }).waitFor();
 });
 
-test("of two who book a room at the same moment one gets it, and shares it; an application that is taken away leaves the workbench", async () => {
+test("if two people book a meeting room at once, one gets it; a removed application leaves the workbench", async () => {
   const { app, page } = await signedIn();
   const other = (await signedInBeside(app, "chenzhiyuan")).page;
   const both = [page, other];

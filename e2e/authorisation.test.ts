@@ -23,7 +23,7 @@ const phoneAnswers = (page: Page, result: number) =>
   ask(page, "debug/disturb", { command: "profile/authSaasService", code: 0, data: { result }, times: 1 });
 const guard = (page: Page) => page.evaluate(() => ipcInvoke("get_global_attribute", "permission.authing"));
 
-test("the cloud service is authorised on the phone, whatever that answers first", async () => {
+test("the cloud service is authorised by phone, also after it was cancelled or refused before", async () => {
   const { page } = await asTang();
   const dialog = page.getByRole("dialog", { name: "授权" });
   const toast = (text: string) => page.getByRole("status").getByText(text, { exact: true }).waitFor();
@@ -66,7 +66,7 @@ test("the cloud service is authorised on the phone, whatever that answers first"
   expect(await guard(page)).toBe(0);
 });
 
-test("whoever is tried to be reached is invited once, and goes on in the main window", async () => {
+test("somebody whom others try to reach is invited once to authorise, and does so in the main window", async () => {
   const { app, page } = await asTang();
   for (const operation of ["showHistoryWin", "showFavoriteWin", "showSettingWin"]) await open(page, operation);
   const qiao = await colleagueOf(app, "qiaoanna");
@@ -84,7 +84,7 @@ test("whoever is tried to be reached is invited once, and goes on in the main wi
   await eventually(async () => expect(await guard(page)).toBe(0));
 });
 
-test("another window has the main one ask, and a window that is killed blocks nobody", async () => {
+test("other windows ask for authorisation in the main one, and a killed window blocks no later question", async () => {
   const { app, page } = await asTang();
   const history = await openHistory(app);
   await listen(history, "onAuthCallback");
@@ -116,7 +116,7 @@ test("another window has the main one ask, and a window that is killed blocks no
   await eventually(async () => expect((await heard(history, "onAuthCallback")).at(-1)).toEqual([0, "main"]));
 });
 
-test("what somebody has begun goes on by itself once they have authorised it", async () => {
+test("an action that needed authorisation continues by itself once it is given", async () => {
   const { page } = await asTang();
   await tell(page, "historyJumpToConversation", { userId: WU });
   await page.getByRole("dialog", { name: "授权" }).getByRole("button", { name: "授权" }).click();

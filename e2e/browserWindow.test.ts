@@ -67,7 +67,7 @@ async function clickField(window: Page, { asked }: Site): Promise<void> {
   });
 }
 
-test("links open in tabs of one window, and a page keeps what was typed until its tab closes", async () => {
+test("links open in tabs of one window, and a page keeps typed text until its tab is closed", async () => {
   const docs = await site({ "/a": page("A", FIELD), "/b": page("B"), "/clicked": "", "/typed": "" });
   const { app, open } = await withLinks(docs, "/a", "/b");
   await open(0);
@@ -105,7 +105,7 @@ test("links open in tabs of one window, and a page keeps what was typed until it
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 });
 
-test("what a page writes into windows of its own stands in tabs beside it, and has the keys", async () => {
+test("a window that a page opens and writes itself becomes a tab beside it and gets the keys", async () => {
   const script = `<script>
     let bills = 0;
     onclick = () => {
@@ -136,7 +136,7 @@ test("what a page writes into windows of its own stands in tabs beside it, and h
   await expect.poll(() => tabs(window)).toEqual(["/shop", "Bill 2"]);
 });
 
-test("a form goes out again only when its person says so", async () => {
+test("reloading a page that was the answer to a form asks before the form is sent again", async () => {
   const form = `<form method="post" action="/order"><button name="cake" value="1" style="width: 100%; height: 200px">`;
   const shop = await site({ "/form": page("Form", form), "/order": page("Order") });
   const { app, open } = await withLinks(shop, "/form");
@@ -166,7 +166,7 @@ test("a form goes out again only when its person says so", async () => {
   expect(await question.count()).toBe(0);
 });
 
-test("a page with something to lose has its person asked, however they close it", async () => {
+test("a page with unsaved input asks before it closes, however the person closes it", async () => {
   const docs = await site({ "/a": page("A", ASKING_FIELD), "/b": page("B"), "/clicked": "", "/typed": "" });
   const { app, open } = await withLinks(docs, "/a", "/b");
   await open(0);
@@ -191,7 +191,7 @@ test("a page with something to lose has its person asked, however they close it"
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 });
 
-test("whoever quits or signs out is asked for pages that have something to lose", async () => {
+test("quitting or signing out asks for pages with unsaved input", async () => {
   const docs = await site({ "/a": page("Order", ASKING_FIELD), "/clicked": "", "/typed": "" });
   const { app, page: main, open } = await withLinks(docs, "/a");
   await open(0);
@@ -218,7 +218,7 @@ test("whoever quits or signs out is asked for pages that have something to lose"
   await main.locator("#accountInput").waitFor();
 });
 
-test("a window is stretched at its edge, where a page lies", async () => {
+test("a window can be resized at its edge where a web page covers it", async () => {
   const docs = await site({ "/a": page("A") });
   const { app, open } = await withLinks(docs, "/a");
   await open(0);
@@ -231,7 +231,7 @@ test("a window is stretched at its edge, where a page lies", async () => {
   await expect.poll(bounds).toEqual({ x, y, width: width - 30, height });
 });
 
-test("tabs move into windows of their own, with what was typed there; three at most, and all go with the session", async () => {
+test("tabs move into up to three windows of their own with their typed text, and close at sign-out", async () => {
   const paths = ["/a", "/b", "/c", "/d"];
   const pages = Object.fromEntries(paths.map((path) => [path, page(path, FIELD)]));
   const docs = await site({ ...pages, "/clicked": "", "/typed": "" });
@@ -283,7 +283,7 @@ test("the organisation's watermark lies over pages", async () => {
   await expect.poll(() => docs.asked).toContain("/marked");
 });
 
-test("a page that is kept stands in the open window of favourites at once", async () => {
+test("a page that is added to the favourites appears at once in their open window", async () => {
   const docs = await site({ "/a": page("A") });
   const { app, page: main, open } = await withLinks(docs, "/a");
   await tab(main, "收藏").click();
@@ -297,7 +297,7 @@ test("a page that is kept stands in the open window of favourites at once", asyn
   await favourites.getByRole("option").getByText("/a").waitFor();
 });
 
-test("a page that cannot be had says why, and comes with the next try", async () => {
+test("a page that cannot be loaded says why, and loads when it is tried again", async () => {
   const docs = await site({});
   const port = Number(new URL(docs.origin).port);
   const silent = { origin: `http://127.0.0.10:${port}`, asked: [] };
@@ -314,7 +314,7 @@ test("a page that cannot be had says why, and comes with the next try", async ()
   await window.getByRole("alert").waitFor({ state: "detached" });
 });
 
-test("a page opens others beside itself, says what its header shows, and may close its own tab", async () => {
+test("a page can open tabs beside itself, choose the buttons of its header and close its own tab", async () => {
   const script = `
     sessionStorage.step = "2";
     const tell = (answer) => fetch("/answer", { method: "POST", body: JSON.stringify(answer) });

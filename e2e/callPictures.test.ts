@@ -43,7 +43,7 @@ async function accept(chen: App): Promise<Page> {
   return callWindow(chen);
 }
 
-test("one calls, the other accepts: both see and hear each other, until one hangs up", async () => {
+test("both people of a video call see and hear each other until one hangs up", async () => {
   const { lin, chen } = await twoClients();
   const byLin = await callChen(lin);
   const byChen = await accept(chen);
@@ -79,7 +79,7 @@ test("one calls, the other accepts: both see and hear each other, until one hang
 test.each([
   ["no-camera", "打开视频失败，请检查你的摄像头或者摄像头权限是否开启"],
   ["refused", "打开视频失败，请检查你的摄像头或者摄像头权限是否开启"],
-])("devices that cannot be used are named once, and the call goes on: %s", async (KELVO_DEVICES, why) => {
+])("unusable devices are reported once and the call continues: %s", async (KELVO_DEVICES, why) => {
   const { app } = await signedIn({ env: { ...env, KELVO_DEVICES } });
   const chen = await colleagueOf(app);
   const room = await call(chen, { isVideo: true });
@@ -90,7 +90,7 @@ test.each([
   await memberIn(room, chen, LIN, { status: 2, isOpenVideo: false });
 });
 
-test("beside a refused microphone the camera is seen, and the microphone's button says that it is off", async () => {
+test("without access to the microphone the camera still works, and the button shows the microphone as off", async () => {
   const { app } = await signedIn({ env });
   const origin = await app.mainPage().evaluate(() => location.origin);
   const devtools = await app.mainPage().context().browser()!.newBrowserCDPSession();

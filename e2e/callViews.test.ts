@@ -19,7 +19,7 @@ const showsOwnCamera = (page: Page, canvas: string) =>
 const cameraIs = (page: Page, canvas: string) =>
   eventually(async () => expect([canvas, await showsOwnCamera(page, canvas)]).toEqual([canvas, true]));
 
-test("one's own picture makes room for whoever comes, and comes back at a click", async () => {
+test("one's own picture is large until the other person joins, and again after a click", async () => {
   const { app } = await signedIn(withHostileName);
   const chen = await colleagueOf(app);
   const page = await call(app, { convId: TOGETHER, meetingType: 1 });
@@ -38,7 +38,7 @@ test("one's own picture makes room for whoever comes, and comes back at a click"
   expect(await page.title()).toBe("通话中");
 });
 
-test("who refuses a group call is seen to, and can be rung again", async () => {
+test("a group call shows who has declined, and they can be called again", async () => {
   const { app, page: main } = await signedIn(withHostileName);
   const [chen, zhou] = [await colleagueOf(app), await colleagueOf(app, "zhouruotong")];
   const userIds = [LIN, CHEN, ZHOU];

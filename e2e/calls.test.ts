@@ -40,7 +40,7 @@ const failures: [why: string, happen: (app: App, chen: Client) => Promise<unknow
   ],
 ];
 
-test.each(failures)("who is called and does not come: %s", async (why, happen) => {
+test.each(failures)("a call that is not answered tells the caller why: %s", async (why, happen) => {
   const { app } = await signedIn();
   const chen = await colleagueOf(app);
   const page = await call(app, { convId: TOGETHER, meetingType: 2 });
@@ -49,7 +49,7 @@ test.each(failures)("who is called and does not come: %s", async (why, happen) =
   await isOver(app, chen);
 });
 
-test("who talks to somebody else is busy, and who is not there is not signed in", async () => {
+test("people in another call are reported as busy, those who are not signed in as absent", async () => {
   const { app } = await signedIn();
   await text(await call(app, { convId: TOGETHER, meetingType: 1 }), "对方未登录");
   await isOver(app);
@@ -86,7 +86,7 @@ test.each<[string, isSeen: boolean, act: (page: Page, chen: Client) => Promise<u
 test.each([
   ["no-camera", "打开视频失败，请检查你的摄像头或者摄像头权限是否开启"],
   ["refused", "打开视频失败，请检查你的摄像头或者摄像头权限是否开启"],
-])("a video call goes on with what there is: %s", async (devices, why) => {
+])("a video call works with the devices that there are: %s", async (devices, why) => {
   const { app } = await signedIn({ env: { KELVO_DEVICES: devices } });
   const chen = await colleagueOf(app);
   const page = await call(app, { convId: TOGETHER, meetingType: 1 });
@@ -117,7 +117,7 @@ async function unplug(call: Page, kind: "videoinput" | "audioinput", hasOther = 
     });
 }
 
-test("whoever unplugs a device in a call is told, and another one takes its place where there is one", async () => {
+test("unplugging a device in a call tells the person, and another device replaces it if there is one", async () => {
   const { app } = await signedIn();
   const chen = await colleagueOf(app);
   const page = await call(app, { convId: TOGETHER, meetingType: 1 });
@@ -142,7 +142,7 @@ test("whoever unplugs a device in a call is told, and another one takes its plac
   await button(page, "关闭麦克风").waitFor();
 });
 
-test("the button for calls leads back to a running one, and whoever quits while they talk is asked", async () => {
+test("the call button opens a running call again, and quitting during a call asks first", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const talk = await call(app, { convId: TOGETHER, meetingType: 2 });
@@ -165,7 +165,7 @@ test("the button for calls leads back to a running one, and whoever quits while 
   expect(await app.ended()).toBe(0);
 });
 
-test("two who call each other at the same moment talk", async () => {
+test("two people who call each other at the same moment are connected", async () => {
   const { app } = await signedIn();
   const other = await signedInBeside(app, "chenzhiyuan");
   const begun = { convId: TOGETHER, meetingType: 2 } as const;
@@ -174,7 +174,7 @@ test("two who call each other at the same moment talk", async () => {
   await eventually(async () => expect(await listWindows()).toHaveLength(4));
 });
 
-test("hung up in three ways at once, the room is left once, and the other one's call ends", async () => {
+test("hanging up in three ways at once leaves the room once and ends the call for the other person", async () => {
   const { app } = await signedIn();
   const chen = await colleagueOf(app);
   const page = await call(app, { convId: TOGETHER, meetingType: 2 });
@@ -188,7 +188,7 @@ test("hung up in three ways at once, the room is left once, and the other one's 
   await eventually(() => expect(chen.heard("voip/memberChange").at(-1)?.data).toContain('"exitReason":100'));
 });
 
-test("hung up before the room is there, it rings for nobody", async () => {
+test("a call that is cancelled before its room exists rings for nobody", async () => {
   const { app, page: main } = await signedIn();
   const chen = await colleagueOf(app);
   await ask(main, "debug/disturb", { command: "voip/createVoipRoom", delayMs: 2000, times: 1 });
@@ -200,7 +200,7 @@ test("hung up before the room is there, it rings for nobody", async () => {
   await isOver(app, chen);
 });
 
-test("a group that nobody answers is rung again; one leaves, comes back, and a fifth is added", async () => {
+test("an unanswered group call can be repeated; one member leaves and returns, and a fifth is added", async () => {
   const { app, page: main } = await signedIn();
   const [chen, zhou] = [await colleagueOf(app), await colleagueOf(app, "zhouruotong")];
   const he = "20000004" as UserId;
@@ -234,13 +234,13 @@ test("a group that nobody answers is rung again; one leaves, comes back, and a f
   await expect.poll(() => page.getByRole("listitem").count()).toBe(5);
 });
 
-test("whoever enters a room that is over is told, and left with no window", async () => {
+test("entering a call that is over shows a message and leaves no window open", async () => {
   const { app } = await signedIn();
   await text(await call(app, { roomId: "77", roomType: 2 }), "通话已结束");
   await isOver(app);
 });
 
-test("whoever accepts while the caller hangs up is told, and can be called again", async () => {
+test("accepting a call while the caller hangs up shows a message, and the next call works", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const roomId = await invite(chen);

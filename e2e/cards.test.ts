@@ -27,7 +27,7 @@ async function openChatInHistory(app: App) {
   return { page, rowOf: (id: MessageId) => page.getByRole("log").locator(`article[id$=":${id}"]`) };
 }
 
-test("a text shows mentions, faces, links and hits that another window has found, and runs nothing", async () => {
+test("a text shows mentions, faces, links and search hits of another window, and runs no markup", async () => {
   const hostile = `<img src=x onerror="document.title='run'"> file:///etc/passwd javascript:alert(1) `;
   const opened = listeningBrowser();
   const { app, page, ids, cards } = await read([
@@ -61,7 +61,7 @@ test("a text shows mentions, faces, links and hits that another window has found
   await eventually(() => expect(opened()).toBe("http://plans.example.com/a"));
 });
 
-test("pictures of every format and size are shown; one that is none says so", async () => {
+test("pictures of every format and size are shown; a file that is no picture says so", async () => {
   const [png, tiff] = [await draw().png().toBuffer(), await draw().tiff().toBuffer()];
   const { page, cards } = await read([
     picture("扫描.tiff", tiff),
@@ -88,7 +88,7 @@ test("pictures of every format and size are shown; one that is none says so", as
   for (const card of [scan, photo!]) await shows(card, 200);
 });
 
-test("marks heaped on a letter stay in their message, and push nothing aside", async () => {
+test("many accents on one letter stay inside their message", async () => {
   const heap = (letter: string, mark: string) => text({ text: `${letter}${mark.repeat(200)}` });
   const usual = text({ text: "正常的一句" });
   const { page, cards } = await read([usual, usual, heap("z", "\u0300\u0316"), usual, heap("ก", "็"), usual]);
@@ -106,7 +106,7 @@ test("marks heaped on a letter stay in their message, and push nothing aside", a
   expect(await page.getByRole("log").evaluate((list) => list.scrollWidth - list.clientWidth)).toBe(0);
 });
 
-test("a white picture ends somewhere on the white page", async () => {
+test("a white picture has a visible border on the white page", async () => {
   const white = await draw(200, 50, "white").png().toBuffer();
   const { cards } = await read([picture("empty.png", white)]);
   await shows(cards[0]!, 200);
@@ -120,7 +120,7 @@ test("a white picture ends somewhere on the white page", async () => {
   expect(Math.min(...inside)).toBe(255);
 });
 
-test("an application for a chat that was passed on can be read and passed on, not accepted", async () => {
+test("a forwarded request for a chat can be read and forwarded, but not accepted", async () => {
   const asked = { applyUserId: ZHOU, applyTitle: "周若彤申请与你聊天", applyContent: "看方案", applyState: 0 } as const;
   const { page } = await read([
     () => ({ contentType: ContentType.kChatPermissionsApply, ...asked }),
@@ -131,7 +131,7 @@ test("an application for a chat that was passed on can be read and passed on, no
   expect(await card.getByRole("button", { name: "通过" }).count()).toBe(0);
 });
 
-test("a contact card shows the person as known by now, unless they have left; others offer an authorisation", async () => {
+test("a contact card shows the person's current data unless they have left; others offer an authorisation", async () => {
   const { app, page } = await read([
     (change) => contentWritten(change, "!redPacket 红包已发出", []),
     (change) => contentWritten(change, "!contact a", [ZHOU]),
@@ -161,7 +161,7 @@ test("a contact card shows the person as known by now, unless they have left; ot
   await page.getByText(/管理员已将周若彤.*从单位中删除/).waitFor();
 });
 
-test("links and places open in the browser; a record shows how it begins, whatever it says of its length", async () => {
+test("links and places open in the browser; the card of a record shows its first lines at any length", async () => {
   const opened = listeningBrowser();
   const said = (from: string, words: string) => ({
     type: ContentType.TEXT,
@@ -206,7 +206,7 @@ test("links and places open in the browser; a record shows how it begins, whatev
   if (process.env.LOOK) await long.page().screenshot({ path: `${process.env.LOOK}/cards.png` });
 });
 
-test("what may not cross networks stays shut from the first moment, in every window, until the rules change", async () => {
+test("restricted content of another network is never shown in any window until the rules change", async () => {
   const open = { restrictedImage: false, restrictedFileType: [], clickTips: "" };
   const restrictions = { in2out: open, out2in: { ...open, restrictedImage: true, clickTips: "请到外网查看" } };
   const png = await draw().png().toBuffer();
@@ -239,7 +239,7 @@ test("what may not cross networks stays shut from the first moment, in every win
   await shows(history.rowOf(ids[0]!).locator("[data-card]"), 200);
 });
 
-test("Space looks at what lies behind the picked message, and never scrolls", async () => {
+test("the space key opens the file or link of the selected message, and never scrolls", async () => {
   const { app, page } = await read([
     (change) => contentWritten(change, "!link 迁移方案|第三版|https://docs.qinghe.example/3", []),
     text({ text: "请看" }),

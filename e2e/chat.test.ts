@@ -30,7 +30,7 @@ async function startTwo() {
   return { lin: lin.page, chen: chen.page, folder: chen.app.dataDir };
 }
 
-test("what is typed arrives as it was typed, and its sender sees that it was read", async () => {
+test("typed text arrives unchanged, and the sender sees that it was read", async () => {
   const { lin, chen } = await startTwo();
   await openChat(lin, TOGETHER);
   await field(lin).fill(`<img src=x onerror="document.title='run'">`);
@@ -53,7 +53,7 @@ test("what is typed arrives as it was typed, and its sender sees that it was rea
   await own.getByRole("img", { name: "全部已读" }).waitFor();
 });
 
-test("reading older messages is not disturbed by new ones: they are counted, and the way leads to the first", async () => {
+test("new messages do not move somebody who reads older ones: a button counts them and leads to the first", async () => {
   const { app, page: lin } = await signedIn();
   const chen = await colleagueOf(app);
   await sayMany(chen, "旧", 30);
@@ -85,7 +85,7 @@ test("reading older messages is not disturbed by new ones: they are counted, and
   await messages(lin).getByText("新 12", { exact: true }).waitFor();
 });
 
-test("only what somebody has in sight is confirmed, and each message once", async () => {
+test("only messages that were in sight are confirmed as read, and each once", async () => {
   const { lin, chen } = await startTwo();
   const focus = (page: Page) => page.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
   const confirmed = async () =>
@@ -113,7 +113,7 @@ test("only what somebody has in sight is confirmed, and each message once", asyn
   expect(all).toEqual([...new Set(all)]);
 });
 
-test("the wheel travels its whole way through pages and pictures that come late", async () => {
+test("scrolling by wheel is not interrupted by pages and pictures that load late", async () => {
   const { page } = await signedIn({
     change: (organisation) => addChats(organisation, "linxiaoyu", { conversations: 2, messages: 500 }),
   });
@@ -153,7 +153,7 @@ async function followRows(page: Page): Promise<() => Promise<number>> {
   return () => page.evaluate(() => Reflect.get(globalThis, "travelled") as number);
 }
 
-test("a picture takes its room before it is there, and a file that has gone is fetched again", async () => {
+test("a picture has its final size before it is loaded, and a deleted file is downloaded again", async () => {
   const { lin, chen, folder } = await startTwo();
   const picture = join(folder, "breit.svg");
   writeFileSync(
@@ -196,7 +196,7 @@ test("a picture takes its room before it is there, and a file that has gone is f
   await eventually(() => expect(existsSync(file)).toBe(true));
 });
 
-test("who reads while the list of readers is open moves over; the others can be gathered in a group", async () => {
+test("the open list of readers follows who has read; the others can be invited to a group chat", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const conversationId = await createGroup(page, "回执", [LIN, CHEN, ZHOU, "20000004" as UserId]);
@@ -234,7 +234,7 @@ test("who reads while the list of readers is open moves over; the others can be 
   expect(await callsOf(page, "conversation/createConversation")).toHaveLength(2);
 });
 
-test("what was said today becomes yesterday's in a chat that stays open", async () => {
+test("in an open chat, the time of today's messages changes to yesterday at midnight", async () => {
   const { page } = await signedIn();
   await openChat(page, TOGETHER);
   const time = messages(page)

@@ -12,7 +12,7 @@ import { boxOf, rowOf, textIn } from "./writing.ts";
 
 const WU = "20000057" as UserId;
 
-test("beside a colleague's name stands whether they are there and where they work, to be copied and as a way into the directory", async () => {
+test("a colleague's chat shows presence and department, which can be copied or opened in the directory", async () => {
   const { app, page } = await signedIn();
   await openChat(page, TOGETHER);
   const header = page.getByRole("toolbar");
@@ -32,7 +32,7 @@ test("beside a colleague's name stands whether they are there and where they wor
   await page.getByRole("treeitem", { name: "信息化部", selected: true }).waitFor();
 });
 
-test("somebody outside who is no contact yet is added above their messages, until they have agreed", async () => {
+test("a chat with somebody outside offers to add them as a contact until they have agreed", async () => {
   const { app, page } = await signedIn();
   const { data } = await ask(page, "conversation/createConversation", { userIds: [WU], conversationName: "" });
   await tell(page, "notificationJumpToConversation", data.conversationId);
@@ -47,7 +47,7 @@ test("somebody outside who is no contact yet is added above their messages, unti
   await notice.waitFor({ state: "detached" });
 });
 
-test("a group's menu leads to its windows; whoever is muted is told instead of writing a notice", async () => {
+test("a group's menu opens its windows; muted members cannot write its notice and are told so", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   await createGroup(page, "自己的群");

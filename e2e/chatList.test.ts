@@ -71,7 +71,7 @@ async function countDraws(page: Page): Promise<() => Promise<Record<string, numb
   return () => page.evaluate(() => Reflect.get(globalThis, "draws"));
 }
 
-test("a row says who wrote what and when, and how much is unread; one push draws one row", async () => {
+test("a row shows the last message, its sender, time and the unread count; one push redraws only one row", async () => {
   const { lin, chen } = await startTwo();
   const id = await createGroup(chen, "<img src=x onerror=alert(1)>");
   const row = rowOf(lin.page, "<img src=x onerror=alert(1)>");
@@ -104,7 +104,7 @@ test("a row says who wrote what and when, and how much is unread; one push draws
   await row.getByText(/^[5-9]分钟前$/).waitFor();
 });
 
-test("a changed name changes the sentences that tell of the person, in the row and in the chat", async () => {
+test("a renamed person has the new name in messages about them, in the list and in the chat", async () => {
   const withFreeNames = (organisation: Organisation) =>
     organisation.commit((change) => change.run`UPDATE policies SET value = '[]' WHERE key = 'noEditDefaultFields'`);
   const { lin, chen } = await startTwo(withFreeNames);
@@ -132,7 +132,7 @@ test("a changed name changes the sentences that tell of the person, in the row a
   await told("<u>陈远");
 });
 
-test("ids of 20 digits that differ in the last are two rows; groups of one to nine show that many people", async () => {
+test("ids of 20 digits that differ in the last are two rows; group pictures show one to nine members", async () => {
   const { page } = await signedIn();
   const { data } = await ask(page, "conversation/getConversations", { filterType: "allActive" });
   const group = data.conversations.find(({ memberList }) => memberList.length >= 9)!;
@@ -149,7 +149,7 @@ test("ids of 20 digits that differ in the last are two rows; groups of one to ni
   }
 });
 
-test("a row that moves away while the button is pressed on it opens, but not one that somebody leaves", async () => {
+test("a click opens the pressed row although it moves away, but not if the pointer leaves it", async () => {
   const { lin, chen } = await startTwo();
   const ids = { 甲: await createGroup(chen, "甲"), 乙: await createGroup(chen, "乙") };
   const [first, second] = [rowOf(lin.page, "甲"), rowOf(lin.page, "乙")];
@@ -202,7 +202,7 @@ test("a click right after the list was scrolled opens the row under the pointer"
   await page.getByRole("option", { selected: true }).waitFor();
 });
 
-test("a click on the open tab brings the next unread conversation into sight, and opens none", async () => {
+test("a click on the open tab scrolls to the next unread conversation without opening it", async () => {
   const { page } = await signedIn();
   const { data } = await ask(page, "conversation/getConversations", { filterType: "allActive" });
   const unread = data.conversations.filter(({ unreadCount, isBlocked }) => unreadCount > 0 && !isBlocked);
@@ -218,7 +218,7 @@ test("a click on the open tab brings the next unread conversation into sight, an
   expect(await page.getByRole("option", { selected: true }).count()).toBe(0);
 });
 
-test("the menu's entries do what they say, here and in the engine", async () => {
+test("each entry of a row's menu takes effect in the list and in the engine", async () => {
   const { app, page } = await signedIn();
   const row = rowOf(page, "午饭去哪吃");
   const state = async (): Promise<Partial<ConversationRecord> | undefined> => {
@@ -253,7 +253,7 @@ test("the menu's entries do what they say, here and in the engine", async () => 
   await row.waitFor({ state: "detached" });
 });
 
-test("an owner hands the group over and leaves", async () => {
+test("an owner can hand the group over to somebody and leave it", async () => {
   const lin = await signedIn();
   const id = await createGroup(lin.page, "交接");
   const dialog = lin.page.getByRole("dialog", { name: "转让群主" });
@@ -278,7 +278,7 @@ test("an owner hands the group over and leaves", async () => {
   expect(data.conversations).toMatchObject([{ creatorId: CHEN, count: 2 }]);
 });
 
-test("an owner without colleagues in the group leaves it to the others, and one who is left alone dissolves it", async () => {
+test("an owner leaves a group of outsiders to them, and an owner who is alone dissolves the group", async () => {
   const { app, page } = await signedIn({
     change: (organisation) =>
       organisation.commit(
@@ -313,7 +313,7 @@ test("an owner without colleagues in the group leaves it to the others, and one 
   );
 });
 
-test("arrows go from chat to chat, Enter begins to write or opens the folder, and the way back leads out of it", async () => {
+test("arrow keys change the chat, Enter goes to the text box or into a folder, Escape leaves the folder", async () => {
   const { app, page } = await signedIn();
   const current = () => page.getByRole("option", { selected: true }).evaluateAll((all) => all.map(({ id }) => id));
   await rowOf(page, "外部聊天").waitFor(); // folders are loaded later than the first rows
@@ -359,7 +359,7 @@ test("arrows go from chat to chat, Enter begins to write or opens the folder, an
   await rowOf(page, "外部聊天").waitFor();
 });
 
-test("a click on a row without a text box gives the keys to what it shows, without a ring", async () => {
+test("a click on a chat without a text box focuses its messages, without a focus ring", async () => {
   const { page } = await signedIn();
   const hasKeys = (role: "log" | "listbox", name: string) =>
     page.getByRole(role, { name }).and(page.locator(":focus:not(:focus-visible)")).waitFor();
@@ -385,7 +385,7 @@ test("a click on a row without a text box gives the keys to what it shows, witho
   await hasKeys("listbox", "会话列表");
 });
 
-test("when the open chat is removed, the list has the keys", async () => {
+test("when the open chat is removed, the list gets the focus", async () => {
   const { page } = await signedIn();
   await rowOf(page, "许文博").click();
   await page.locator("[contenteditable=true]:focus").press("Alt+d");
@@ -393,7 +393,7 @@ test("when the open chat is removed, the list has the keys", async () => {
   await page.getByRole("listbox", { name: "会话列表" }).and(page.locator(":focus")).waitFor();
 });
 
-test("an Enter that is quicker than the text box still leads into it", async () => {
+test("Enter leads to the text box even if it is pressed before the text box has loaded", async () => {
   const { page } = await signedIn();
   const holding = await page.context().newCDPSession(page);
   await holding.send("Network.clearBrowserCache"); // an earlier test may have put it into the cache
@@ -406,7 +406,7 @@ test("an Enter that is quicker than the text box still leads into it", async () 
   await page.locator("[contenteditable=true]:focus").waitFor();
 });
 
-test("what comes into the open chat behind another tab is unread until somebody comes back", async () => {
+test("a message in the open chat stays unread while another tab is shown", async () => {
   const { lin, chen } = await startTwo();
   const id = await createGroup(chen, "值班");
   await rowOf(lin.page, "值班").click();
@@ -418,7 +418,7 @@ test("what comes into the open chat behind another tab is unread until somebody 
   await eventually(async () => expect(Number(await tab(lin.page, "消息").textContent())).toBe(before));
 });
 
-test("however fast 5,000 rows fly by and however late answers come, each row shows its own", async () => {
+test("each of 5,000 rows shows its own data while scrolling fast, also with late answers", async () => {
   const change = async (organisation: Organisation) => {
     await addCrowd(organisation, 500);
     addChats(organisation, "linxiaoyu", { conversations: 5000, messages: 10 });

@@ -37,7 +37,7 @@ async function isInSight(row: Locator) {
   return box !== null && box.y >= 0 && box.y + box.height <= (await row.page().evaluate(() => innerHeight)) + 1;
 }
 
-test("borders follow the hand within their limits, stay after a new start, and give way to a narrower window", async () => {
+test("borders between panes can be dragged within limits, keep their place and adapt to a narrower window", async () => {
   const { app, page } = await signedIn();
   await resize(page, 1460);
   await openChat(page, PROJECT);
@@ -67,7 +67,7 @@ test("borders follow the hand within their limits, stay after a new start, and g
   expect(await widthOf(memberBar(again))).toBe(140);
 });
 
-test("keys lead to unread conversations and to both ends of the list, and take the open one out of it", async () => {
+test("keys open unread conversations and both ends of the list, and remove the open one from it", async () => {
   const { page } = await signedIn();
   await openChat(page, TOGETHER);
   await field(page).waitFor();
@@ -89,7 +89,7 @@ test("keys lead to unread conversations and to both ends of the list, and take t
   expect(await callsOf(page, "conversation/removeConversation")).toEqual([{ conversationId: PROJECT }]);
 });
 
-test("a notification and a search result open their chat from any tab; a click on the open one leads to the text box", async () => {
+test("notifications and search results open their chat from any tab and focus its text box", async () => {
   const { page } = await signedIn();
   await page.getByRole("navigation").getByLabel("通讯录").click();
   await tell(page, "notificationJumpToConversation", LUNCH);
@@ -118,7 +118,7 @@ test("a notification and a search result open their chat from any tab; a click o
   });
 });
 
-test("what needs a permission opens only when it has been given, and never after somebody has gone elsewhere", async () => {
+test("a chat that needs a permission opens only once it is given, and not if another was chosen since", async () => {
   const { page } = await signedIn();
   const command = "profile/canUseVoipMeeting";
   const search = () => tell(page, "historyJumpToConversation", { conversationId: MEETINGS });
@@ -146,7 +146,7 @@ test("what needs a permission opens only when it has been given, and never after
   await conversationList(page).getByRole("option", { selected: true }).waitFor();
 });
 
-test("members who come late are not shown under the next group", async () => {
+test("late answers never show a group's members beside the next group", async () => {
   const { page } = await signedIn();
   const command = "profile/getGroupMembersDisplayInfo";
   const countOf = async (conversationId: ConversationId) =>
@@ -164,7 +164,7 @@ test("members who come late are not shown under the next group", async () => {
   expect(await shown.count()).toBe(few);
 });
 
-test("an application that lies in the folder leads back to it", async () => {
+test("the chat of an application in the folder has a button that leads back to the folder", async () => {
   const { page } = await signedIn();
   await openChat(page, "HIDDEN_APP_CONVERGE");
   const folder = page.getByRole("listbox", { name: "应用提醒" });
@@ -174,7 +174,7 @@ test("an application that lies in the folder leads back to it", async () => {
   await folder.waitFor();
 });
 
-test("a break is shown above the list until the engine says that it is over", async () => {
+test("a break is shown above the list until it ends", async () => {
   const { page } = await signedIn();
   await ask(page, "profile/rest", { state: "restShort" });
   const notice = page.getByRole("status").filter({ hasText: "休息中" });
@@ -183,7 +183,7 @@ test("a break is shown above the list until the engine says that it is over", as
   expect((await ask(page, "profile/isResting")).data.isResting).toBe(false);
 });
 
-test("whoever has not authorised the cloud service is told of it until they close the notice", async () => {
+test("people who have not authorised the cloud service see a notice until they close it", async () => {
   const { page } = await atSignIn();
   await ask(page, "debug/disturb", { command: "profile/isSaasServiceLogin", code: 1 });
   await signIn(page, "linxiaoyu");
@@ -196,7 +196,7 @@ test("whoever has not authorised the cloud service is told of it until they clos
   });
 });
 
-test("nobody is called offline before the engine has said so", async () => {
+test("nobody is shown as offline before the engine has answered", async () => {
   const { page } = await signedIn();
   await ask(page, "debug/disturb", { command: "conversation/queryUsersOnlineStatus", silent: true, times: 1 });
   await openChat(page, PROJECT);

@@ -30,7 +30,7 @@ const isInSight = (name: string) =>
     return inner && outer && inner.top >= outer.top - 1 && inner.bottom <= outer.bottom + 1;
   }, name);
 
-test("a field leads the picker: its row stays the same when others come, and the mouse leaves the focus alone", async () => {
+test("a search field controls the list: the highlighted row stays among new rows, clicks keep the focus", async () => {
   const conversations = page.getByRole("listbox", { name: "会话列表" });
   const active = async (name: string) => {
     await page.locator(".active").getByText(name, { exact: true }).waitFor();

@@ -12,7 +12,7 @@ import { withoutServer } from "./situations.ts";
 
 const PUSHES = "ipc-channel-main-2-renderers";
 
-test("requests get their own answers, whatever the engine does", async () => {
+test("each request gets its own answer, also while others are late, refused or unknown", async () => {
   const { page } = await withoutServer();
   await ask(page, "features/setValue", { key: "id", value: '"9007199254740993001"' });
   await ask(page, "debug/disturb", { command: "features/switch", delayMs: 300, code: 7 });
@@ -36,7 +36,7 @@ function hidden(page: Page, hide: () => void): Promise<void> {
   });
 }
 
-test("the hidden main window hears the engine's events", async () => {
+test("the hidden main window gets the engine's pushes", async () => {
   const { page } = await withoutServer();
   await hidden(page, () => void ipcInvoke("invoke_main_window", "hide"));
   await listen(page, PUSHES);
@@ -48,7 +48,7 @@ test("the hidden main window hears the engine's events", async () => {
   );
 });
 
-test("other windows hear events while they show, and the frames of a call only when they are its window", async () => {
+test("other windows get pushes only while they are visible, and frames of a call only in its window", async () => {
   const { app, page: main } = await withoutServer();
   const [id, page] = [await open(main, "showHistoryWin"), await pageOf(app, "消息管理器")];
   await theWindow("消息管理器");
@@ -72,7 +72,7 @@ test("other windows hear events while they show, and the frames of a call only w
   ]);
 });
 
-test("two windows change settings at the same moment: all stay, also after a kill", async () => {
+test("settings that two windows change at the same moment are all stored, also after a kill", async () => {
   const { app } = await withoutServer();
   await open(app.mainPage(), "showHistoryWin");
   const pages = [app.mainPage(), await pageOf(app, "消息管理器")];
@@ -87,7 +87,7 @@ test("two windows change settings at the same moment: all stay, also after a kil
   expect(Object.keys(stored)).toEqual(expect.arrayContaining(keys.flat()));
 });
 
-test("a second start brings the first window back and hands over its link once", async () => {
+test("a second start shows the running client's window and passes on its link once", async () => {
   const app = await startApp({ args: ["dezaziduze://openconversation?id=1"] });
   const page = app.mainPage();
   await listen(page, "urljump");
@@ -103,7 +103,7 @@ test("a second start brings the first window back and hands over its link once",
   expect(await heard(page, "urljump")).toEqual([["dezaziduze://openconversation?id=1"], ["dezaziduze://message?id=2"]]);
 });
 
-test("a second start from another workspace leads to the window", async () => {
+test("a second start on another workspace switches to the window's workspace", async () => {
   const { app } = await withoutServer();
   const { id } = await theWindow("Kelvo");
   onTestFinished(() => goToWorkspace(0));
@@ -113,7 +113,7 @@ test("a second start from another workspace leads to the window", async () => {
   await eventually(async () => expect([await currentWorkspace(), await focusedWindow()]).toEqual([0, id]));
 });
 
-test("a start while the last client is ending counts", async () => {
+test("a start while the former client is still ending opens a new one", async () => {
   const { app: first } = await withoutServer();
   const ended = first.quit();
   const { dataDir } = first;
@@ -121,7 +121,7 @@ test("a start while the last client is ending counts", async () => {
   expect(await ended).toBe(0);
 });
 
-test("what was changed is there after a kill", async () => {
+test("changed settings are stored when the client is killed", async () => {
   const { app: first } = await withoutServer();
   await first.mainPage().evaluate(async () => {
     const user = "7" as never;
@@ -143,7 +143,7 @@ test("what was changed is there after a kill", async () => {
   });
 });
 
-test("closing ends the client while nobody is signed in, also when its engine does not answer", async () => {
+test("before sign-in, closing the window ends the client, also when the engine does not answer", async () => {
   const { app, page } = await withoutServer();
   await ask(page, "debug/disturb", { command: "application/terminate", silent: true });
   const ended = app.ended();
@@ -152,7 +152,7 @@ test("closing ends the client while nobody is signed in, also when its engine do
   expect(await ended).toBe(0);
 });
 
-test("frames inside a page have no way to the host or into its answers", async () => {
+test("frames inside a page cannot send requests to the host or read its answers", async () => {
   const { app, page } = await withoutServer();
   const answers = await page.evaluate(async () => {
     const frame = document.body.appendChild(document.createElement("iframe"));
@@ -167,7 +167,7 @@ test("frames inside a page have no way to the host or into its answers", async (
   expect(answers).toEqual([app.dataDir, true]);
 });
 
-test("no address and no button takes a window away from its page", async () => {
+test("neither links nor mouse buttons for going back can make our window show another page", async () => {
   const { page } = await withoutServer();
   const url = "/index.html?lang=en_US&system=zh_CN";
   await page.evaluate((url) => void ipcInvoke("invoke_current_window", { loadURL: url }), url);
@@ -194,7 +194,7 @@ test("no address and no button takes a window away from its page", async () => {
   expect(page.url()).toContain(url);
 });
 
-test("a crash of the main page ends the client and stays on record with its data", async () => {
+test("a crash of the main page ends the client, and is recorded with its data", async () => {
   const { app } = await withoutServer();
   const ended = app.ended();
   app

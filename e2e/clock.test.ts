@@ -30,7 +30,7 @@ function clockOfItsOwn() {
   };
 }
 
-test("a clock that is hours ahead for three seconds, then a day back, has no say in anything", async () => {
+test("a machine clock that jumps ahead and back changes no times of messages, calls or meetings", async () => {
   const clock = clockOfItsOwn();
   const { app, page } = await signedIn(clock);
   const chen = await signedInBeside(app, "chenzhiyuan", clock);

@@ -41,7 +41,7 @@ async function talk(by: Asker, conversationId: ConversationId, count: number) {
   return { first: ids[0]!, mention: ids[count / 2 - 1]!, last: ids.at(-1)! };
 }
 
-test("wherever somebody was, what came is unread until they see it, and leads to its beginning and to the mention", async () => {
+test("messages that come during an absence stay unread; buttons lead to the first and to a mention", async () => {
   const bus = await startBus();
   onTestFinished(bus.stop);
   const notices = await startNoticeService(bus);

@@ -32,31 +32,34 @@ const changing = (work: (change: Change) => unknown) => ({
 test.each([
   ["departments", {}],
   ["units", { change: divideIntoUnits }],
-])("from a card into the directory, through a search, to a chat with a whole department: %s", async (_, options) => {
-  const { app, page } = await signedIn(options);
-  await page.getByRole("option", { name: "平台迁移专项组" }).click();
-  await page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem", { name: "高远航" }).click();
-  await page.getByRole("dialog", { name: "高远航" }).getByRole("button", { name: "运行保障组" }).click();
-  await highlighted(page).filter({ hasText: "高远航" }).waitFor();
-  await title(page, "高远航").waitFor();
+])(
+  "a card leads to the directory, a search there to a person, and a department to a group chat: %s",
+  async (_, options) => {
+    const { app, page } = await signedIn(options);
+    await page.getByRole("option", { name: "平台迁移专项组" }).click();
+    await page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem", { name: "高远航" }).click();
+    await page.getByRole("dialog", { name: "高远航" }).getByRole("button", { name: "运行保障组" }).click();
+    await highlighted(page).filter({ hasText: "高远航" }).waitFor();
+    await title(page, "高远航").waitFor();
 
-  await page.keyboard.press("Control+f");
-  await page.keyboard.type("若彤");
-  await title(page, "周若彤").waitFor();
-  // A click on one of her departments ends the search and shows it in the tree.
-  await button(page, "青禾研究院/数据治理中心").click();
-  await highlighted(page).filter({ hasText: "周若彤" }).waitFor();
+    await page.keyboard.press("Control+f");
+    await page.keyboard.type("若彤");
+    await title(page, "周若彤").waitFor();
+    // A click on one of her departments ends the search and shows it in the tree.
+    await button(page, "青禾研究院/数据治理中心").click();
+    await highlighted(page).filter({ hasText: "周若彤" }).waitFor();
 
-  await row(page, "运行保障组").click({ button: "right" });
-  await choose(app, "发起群聊");
-  await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
-  await page.getByRole("heading", { level: 1, name: "运行保障组" }).waitFor();
-  const members = page.getByRole("complementary", { name: "群成员" });
-  await members.getByRole("treeitem", { name: "高远航" }).waitFor();
-  await members.getByRole("treeitem", { name: "林晓雨" }).waitFor();
-});
+    await row(page, "运行保障组").click({ button: "right" });
+    await choose(app, "发起群聊");
+    await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
+    await page.getByRole("heading", { level: 1, name: "运行保障组" }).waitFor();
+    const members = page.getByRole("complementary", { name: "群成员" });
+    await members.getByRole("treeitem", { name: "高远航" }).waitFor();
+    await members.getByRole("treeitem", { name: "林晓雨" }).waitFor();
+  },
+);
 
-test("keys held down end at the right person, and never show another one than is highlighted", async () => {
+test("holding an arrow key down always shows the highlighted person, and ends at the right one", async () => {
   const { page } = await signedIn({ change: (organisation) => addCrowd(organisation, 1100) });
   await openDirectory(page);
   const { users } = (await ask(page, "profile/getDepartmentUsers", { departmentId: await largest(page) })).data;
@@ -87,7 +90,7 @@ async function largest(page: Page) {
   return departments.find(({ name }) => name === "客户服务中心")!.departmentId;
 }
 
-test("somebody outside applies, the badge counts it, and once accepted each stands in the other's directory", async () => {
+test("a request from outside is counted on the tab, and accepting it adds each to the other's contacts", async () => {
   const { app, page } = await signedIn(
     changing((change) => {
       change.run`UPDATE people SET contact_rule = 'ask' WHERE id = ${LIN}`;
@@ -127,7 +130,7 @@ test("somebody outside applies, the badge counts it, and once accepted each stan
   await other.quit();
 });
 
-test("a department's group is made without those who have to be asked first; beside the rows nothing opens", async () => {
+test("a department's group is created without people who must agree first; clicks beside rows do nothing", async () => {
   const { app, page } = await signedIn();
   await openDirectory(page);
   await searchField(page).fill("俞清和");
@@ -149,7 +152,7 @@ test("a department's group is made without those who have to be asked first; bes
   await row(page, "院办公室").waitFor(); // the search has served
 });
 
-test("a contact outside keeps all marks unless the deletion succeeds", async () => {
+test("an outside contact keeps favourite and importance when the attempt to delete it fails", async () => {
   const { app, page } = await signedIn();
   await openDirectory(page);
   await row(page, "外部联系人").click();
@@ -186,7 +189,7 @@ test("a contact outside keeps all marks unless the deletion succeeds", async () 
   }
 });
 
-test("whoever may not see the directory sees the company's name, and finds nobody", async () => {
+test("people without access to the directory see only the company's name, and find nobody", async () => {
   const { page } = await atSignIn();
   await signIn(page, "guest");
   await openDirectory(page);
@@ -198,7 +201,7 @@ test("whoever may not see the directory sees the company's name, and finds nobod
   await page.getByText("无搜索结果").waitFor();
 });
 
-test("what people, departments and groups are called is text everywhere", async () => {
+test("markup in names of people, departments and groups is shown as text everywhere", async () => {
   const marked = (name: string) => `<img src=x onerror=document.title=1>${name}`;
   const { app, page } = await signedIn(
     changing((change) => {
@@ -226,7 +229,7 @@ test("what people, departments and groups are called is text everywhere", async 
   expect(await page.title()).toBe(before);
 });
 
-test("the advice to keep somebody as a favourite leads to the favourites", async () => {
+test("the message that offers to add somebody as a favourite opens the list of favourites", async () => {
   const { app, page } = await signedIn();
   const director = await colleagueOf(app, "yuqinghe");
   await ask(page, "message/sendChatPermissionsApply", { userId: DIRECTOR, description: "汇报迁移进度" });
@@ -238,7 +241,7 @@ test("the advice to keep somebody as a favourite leads to the favourites", async
   await title(page, "收藏通讯录").waitFor();
 });
 
-test("somebody who has left cannot be written to, but what was said can be read", async () => {
+test("a former employee's messages can be read, but nothing can be written to them", async () => {
   const { app, page } = await signedIn(
     changing((change) => void change.run`UPDATE people SET status = 'left' WHERE id = ${ZHOU}`),
   );
@@ -262,7 +265,7 @@ test("somebody who has left cannot be written to, but what was said can be read"
   await highlighted(page).filter({ hasText: "林晓雨" }).waitFor();
 });
 
-test("a group leaves the directory, and a note about somebody is written there", async () => {
+test("a group can be removed from the directory, and a note about a person written there", async () => {
   const { page } = await signedIn();
   await ask(page, "conversation/setCollected", { conversationId: await createGroup(page, "甲组"), isCollect: true });
   await openDirectory(page);
@@ -293,7 +296,7 @@ test("a group leaves the directory, and a note about somebody is written there",
   await row(page, "周若彤").waitFor();
 });
 
-test("saved groups and departments follow their names, and a group that one is no longer in goes", async () => {
+test("saved groups and departments follow renames, and groups that the person has left disappear", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const [renamed, left] = [await createGroup(chen, "旧群名"), await createGroup(chen, "临时群")] as const;

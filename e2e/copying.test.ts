@@ -16,7 +16,7 @@ const written =
   (change) =>
     contentWritten(change, line, []);
 
-test("copied places, files and several messages are pasted whole, once and in order; other programs get words and files", async () => {
+test("places, files and several messages can be copied and pasted; other programs get text and files", async () => {
   const { app, page, cards } = await read([
     written("!location 南门停车场|青禾路 18 号|31.2|121.4"),
     written("!file 方案.docx 2048"),
@@ -92,7 +92,7 @@ test("copied places, files and several messages are pasted whole, once and in or
   expect(await textIn(page)).toBe("别处的");
 });
 
-test("a copied picture reaches other programs as PNG and the own text box as its file, or as PNG if that cannot be sent", async () => {
+test("other programs get a copied picture as PNG, and the own text box gets its file", async () => {
   const photo = await draw(800, 600).jpeg().toBuffer();
   const { app, page, cards } = await read([
     picture("现场.jpg", photo),
@@ -115,7 +115,7 @@ test("a copied picture reaches other programs as PNG and the own text box as its
   await page.getByText("复制失败").waitFor();
 });
 
-test("a program that gave up waiting for a picture gets the answer to its next question only", async () => {
+test("a program that stopped waiting for a copied picture gets no old answer to its next request", async () => {
   const { app, cards } = await read([picture("大图.jpg", await draw(8000, 6000).jpeg().toBuffer())]);
   await cards[0]!.click({ button: "right" });
   await choose(app, "复制");
@@ -133,7 +133,7 @@ test("a program that gave up waiting for a picture gets the answer to its next q
   expect(type).toBe(marks);
 });
 
-test("a file with a Chinese name is pasted on a desktop without a locale too", async () => {
+test("a file with a Chinese name can be pasted on a desktop without a locale", async () => {
   const { app, page, cards } = await read([written("!file 方案.docx 2048")], { env: { LC_ALL: "C" } });
   await cards[0]!.click({ button: "right" });
   await choose(app, "复制");
@@ -143,7 +143,7 @@ test("a file with a Chinese name is pasted on a desktop without a locale too", a
   await boxOf(page).locator("file-blot").waitFor();
 });
 
-test("selected words go to other programs as plain text, come back with their faces, and drop into any field", async () => {
+test("other programs get selected text without markup; pasted in the client it has its faces again", async () => {
   const { page, cards } = await read([text({ text: "辛苦了" }, { emotion: "[微笑]" })]);
   const [card] = cards as [(typeof cards)[0]];
   const select = () => card.evaluate((bubble) => getSelection()!.selectAllChildren(bubble));

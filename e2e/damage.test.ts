@@ -56,7 +56,7 @@ test.each<[file: string, how: Damage, says: string, leadsTo: string]>([
   ["starts/1.json", "is emptied", "", CONVERSATIONS],
   ["starts/1.json", "holds a bracket", "", CONVERSATIONS],
   ["browser/Default/Preferences", "holds a bracket", "", CONVERSATIONS],
-])("%s %s: the client starts all the same, and says what is true", async (file, how, says, leadsTo) => {
+])("%s %s: the client starts, with a notice if something was lost", async (file, how, says, leadsTo) => {
   const dataDir = dataOf("signedIn");
   damage(dataDir, file, how);
   const page = (await startApp({ dataDir })).mainPage();
@@ -79,7 +79,7 @@ test.each<[file: string, how: Damage, advice: string]>([
   ["engine.db", "may not be read", "检查该文件及其所在文件夹的权限"],
   ["engine.db", "is held by another program", "关闭该程序后重试"],
   ["instance.db", "lies in a folder that takes no changes", "检查该文件及其所在文件夹的权限"],
-])("%s %s: the client cannot start, and names the place and the way on", async (file, how, advice) => {
+])("%s %s: the client cannot start, and names the file and what to do", async (file, how, advice) => {
   const dataDir = dataOf("signedIn");
   damage(dataDir, file, how);
   await expect(startClient({ dataDir, through: AS_ANYBODY })).rejects.toThrow(
@@ -88,7 +88,7 @@ test.each<[file: string, how: Damage, advice: string]>([
   chmodSync(dataDir, 0o700); // so that the test can remove the folder
 });
 
-test("a store that is damaged while the client runs: the start that is offered mends it, and no word is lost", async () => {
+test("a database that is damaged while the client runs is repaired by a restart, and no text is lost", async () => {
   const { app, page } = await signedIn();
   await open(page, "周若彤");
   await page.keyboard.insertText("写了一半");

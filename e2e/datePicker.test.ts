@@ -24,7 +24,7 @@ const cell = (name: string, at = 0) => calendar(at).getByRole("group").getByRole
 const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
 const isClosed = () => page.locator(".calendar").locator("visible=true").waitFor({ state: "detached" });
 
-test("a day of the next month leads there, and the picker closes", async () => {
+test("choosing a day of the next month changes to that month and closes the picker", async () => {
   await field("day").click();
   await cell("1").last().click();
   await isClosed();
@@ -39,7 +39,7 @@ test("a day of the next month leads there, and the picker closes", async () => {
   await isClosed();
 });
 
-test("months and years are chosen by their names, and lead back to the days", async () => {
+test("months and years can be chosen by name, which leads back to the days", async () => {
   await field("day").click();
   await press("2024年");
   await press("后十年");
@@ -76,7 +76,7 @@ test("the end of a range is never before its start", async () => {
   expect(await field("empty").inputValue()).toBe("");
 });
 
-test("a time is put together in steps, and then confirmed", async () => {
+test("hours, minutes and seconds are chosen one by one and then confirmed", async () => {
   await field("time").click();
   await page.getByTitle("选择小时").click();
   await cell("08").click();
@@ -93,7 +93,7 @@ test("a time is put together in steps, and then confirmed", async () => {
   ]);
 });
 
-test("another control opens it; only what is offered can be chosen, also by keys; the first click elsewhere only closes", async () => {
+test("only offered dates can be chosen, by mouse and keys; a click outside only closes the calendar", async () => {
   await page.getByRole("button", { name: "open" }).focus();
   await page.keyboard.press("Enter");
   await calendar().waitFor();

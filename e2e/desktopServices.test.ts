@@ -60,7 +60,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-test("locking, sleeping and waking change who counts as present, and a shutdown ends the client", async () => {
+test("locking the screen and sleeping change the presence, and a shutdown of the desktop ends the client", async () => {
   // The browser itself reacts to the machine's sleep and cuts its network connections, also those to our pages.
   const browser = program(
     "browser",
@@ -81,7 +81,7 @@ test("locking, sleeping and waking change who counts as present, and a shutdown 
   expect(await app.ended()).toBe(0);
 });
 
-test("a colleague sees who has left the machine, locked the screen or let it sleep, and the way back", async () => {
+test("colleagues see when somebody is idle, locks the screen or lets the machine sleep, and returns", async () => {
   const { app, page } = await signedIn({ env: bus.env });
   const { page: beside } = await signedInBeside(app, "chenzhiyuan");
   await openChat(beside, TOGETHER);
@@ -160,7 +160,7 @@ test("files are chosen in the desktop's own dialog", async () => {
   await eventually(async () => expect(await heard(page, "selected-directory")).toEqual([[]]));
 });
 
-test("a dialog that cannot begin in a folder is for saving only: everything else begins where the last choice was", async () => {
+test("dialogs that cannot choose their first folder are used for saving only; others open the last folder", async () => {
   const { page } = await withoutServer({ env: bus.env });
   const log = join(folder, "arguments");
   program("zenity", `printf '%s\\n' "$@" > ${log}; echo "${folder}"`);
@@ -176,7 +176,7 @@ test("a dialog that cannot begin in a folder is for saving only: everything else
   expect(asked.map(([title]) => title)).toEqual(["另存为"]);
 });
 
-test("a double click on the button for pictures opens one dialog", async () => {
+test("a double click on the button for pictures opens only one dialog", async () => {
   const { page } = await signedIn();
   const [log, closed] = [join(folder, "dialogs"), join(folder, "closed")];
   const opened = () => readFileSync(log, "utf8").split("open").length - 1;
@@ -195,7 +195,7 @@ test("a double click on the button for pictures opens one dialog", async () => {
   });
 });
 
-test("the desktop's dialog has the keys, also where the window manager leaves them with the client", async () => {
+test("the desktop's file dialog has the focus, even if the window manager leaves it with the client", async () => {
   const { page } = await withoutServer();
   await hasKeys(page);
   const { id, bounds } = await theWindow("Kelvo");
@@ -204,7 +204,7 @@ test("the desktop's dialog has the keys, also where the window manager leaves th
   await eventually(async () => expect(await isFocused()).toBe(false));
 });
 
-test("a desktop without a portal has zenity", async () => {
+test("on a desktop without a portal, files are chosen with zenity", async () => {
   const log = join(folder, "asked");
   program("zenity", `printf '%s\\n' "$GDK_BACKEND" "$(locale charmap)" "$@" > ${log}; echo "/a b/c.png///d.png"`);
   const { app, page } = await withoutServer({ env: { LC_ALL: "C" } });
@@ -229,7 +229,7 @@ test("a desktop without a portal has zenity", async () => {
   await app.quit();
 });
 
-test("files of a chosen folder open in their program, show in their folder and can be copied", async () => {
+test("downloaded files open in their program, can be shown in their folder, and copied", async () => {
   const opened = join(folder, "opened");
   program("xdg-open", `echo "$1" >> ${opened}`);
   const shown: string[][] = [];

@@ -5,7 +5,7 @@ import { eventually } from "./eventually.ts";
 import { button, frameOf, signIn } from "./signIn.ts";
 import { atSignIn, signedInBeside } from "./situations.ts";
 
-test("whoever cannot pass the check of a new device asks the administrators, and one of them lets it in", async () => {
+test("somebody who cannot verify a new device asks the administrators, and one of them approves it", async () => {
   const { app, page } = await atSignIn({
     change: (organisation) =>
       organisation.commit((change) => {

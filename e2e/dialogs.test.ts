@@ -34,7 +34,7 @@ const pageOfDialog = (app: App) => app.pages().find((page) => page.url().endsWit
 const holdsKeys = (app: App) =>
   eventually(async () => expect(await pageOfDialog(app).evaluate(() => document.hasFocus())).toBe(true));
 
-test("a dialog wider than the window that asks stands whole in its middle, and Escape closes it", async () => {
+test("a dialog that is wider than its window is shown whole in the window's middle, and Escape closes it", async () => {
   const { app, page } = await withoutServer();
   await listen(page, ANSWER);
   const [main] = await listWindows();
@@ -65,7 +65,7 @@ test("a dialog wider than the window that asks stands whole in its middle, and E
   await eventually(async () => expect((await heard(page, ANSWER))[1]).toEqual([{ index: 0, checked: true }]));
 });
 
-test("windows that ask at once are answered one after the other, each in its own place", async () => {
+test("when several windows ask a question at once, they are answered one after the other", async () => {
   const { app, page: main } = await withoutServer();
   await open(main, "showMiniChat", { param: { x: 0, y: 100 } });
   const chat = await eventually(async () => {
@@ -101,7 +101,7 @@ test("windows that ask at once are answered one after the other, each in its own
   await eventually(async () => expect(await listWindows()).toHaveLength(1));
 });
 
-test("the page that asks stands still meanwhile, and finds its focus again", async () => {
+test("a page that asks a question takes no input until the answer, and then has its focus again", async () => {
   const { page } = await atSignIn();
   const password = page.getByRole("textbox", { name: "密码" });
   const hasFocus = (field: Locator) => field.evaluate((field) => field === document.activeElement);

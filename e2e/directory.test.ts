@@ -28,7 +28,7 @@ async function besideAdministrator() {
   return { page, admin };
 }
 
-test("whoever joins, leaves or gets a remark is shown at once; highlight, open folders and ticks of others stay", async () => {
+test("people who join, leave or get a remark are shown at once; highlight, open folders and ticks stay", async () => {
   const { page, admin } = await besideAdministrator();
   await row(page, "信息化部").click();
   await row(page, "人力资源部").click();
@@ -47,7 +47,7 @@ test("whoever joins, leaves or gets a remark is shown at once; highlight, open f
   expect(await row(page, markup).getAttribute("aria-expanded")).toBe("true");
 });
 
-test("what changes while another tab is shown is read when one comes back", async () => {
+test("changes that happen while another tab is shown are read on return", async () => {
   const { page, admin } = await besideAdministrator();
   await row(page, "信息化部").waitFor();
   await tab(page, "消息").click();
@@ -64,7 +64,7 @@ test("what changes while another tab is shown is read when one comes back", asyn
   expect(await readings()).toBe(before + 1);
 });
 
-test("keys lead through the tree", async () => {
+test("the tree can be used by keyboard", async () => {
   const { page } = await signedIn();
   await openDirectory(page);
   await row(page, "院办公室").waitFor();
@@ -95,7 +95,7 @@ test("keys lead through the tree", async () => {
   expect(read.filter((args) => (args as { departmentId: number }).departmentId === INFORMATION)).toHaveLength(1);
 });
 
-test("a department that cannot be read says so, and one that is on its way is shown when it has come", async () => {
+test("a department that cannot be read says so, and one that is still loading appears later", async () => {
   const { page } = await signedIn();
   await openDirectory(page);
   await row(page, "信息化部").waitFor();
@@ -117,7 +117,7 @@ test("a department that cannot be read says so, and one that is on its way is sh
 test.each([
   ["departments", () => {}],
   ["units", divideIntoUnits],
-])("somebody whose department is still on its way is gone to when it has come, among %s", async (_, change) => {
+])("opening somebody in the directory waits until their department is loaded, among %s", async (_, change) => {
   const { page } = await signedIn({ change });
   const { data } = await ask(page, "profile/getUserList", { userIds: [LUO] });
   const [chains] = (await ask(page, "profile/getAllDepartmentChains", { userIds: [LUO] })).data;
@@ -128,7 +128,7 @@ test.each([
   await highlighted(page).filter({ hasText: data.users[0]!.name }).waitFor();
 });
 
-test("a directory that is still being read says how far it is, and can be read again when that fails", async () => {
+test("a directory that is still loading shows its progress, and can be read again if that fails", async () => {
   const { page } = await signedIn();
   const synchronise = (percent: number, code?: number) => ask(page, "debug/synchronise", { percent, code });
   await synchronise(0);

@@ -37,7 +37,7 @@ afterAll(async () => {
 const standsAt = (title: string, bounds: object) =>
   eventually(async () => expect((await theWindow(title)).bounds).toMatchObject(bounds));
 
-test("signing in and out keeps the window on the display where its person has put it", async () => {
+test("signing in and out keeps the window on its display", async () => {
   const { page } = await atSignIn({ env });
   await page.evaluate(() => ipcInvoke("invoke_current_window", { setPosition: [3000, 200] }));
   await standsAt("Kelvo", { x: 3000, y: 200 });
@@ -47,7 +47,7 @@ test("signing in and out keeps the window on the display where its person has pu
   await standsAt("Kelvo", { x: 2560 + 810, y: 330, width: 300, height: 420 });
 });
 
-test("windows open on the display in use, and come back from one that has gone to one of another scale", async () => {
+test("windows open on the display in use, and move to another one when theirs is unplugged", async () => {
   const { app, page } = await atSignIn({ env });
   await movePointer({ x: 3000, y: 500 });
   await open(page, "showReadInfoWin");
@@ -71,7 +71,7 @@ test("windows open on the display in use, and come back from one that has gone t
   await standsAt("设置", { x: 978, y: 348, width: 1164, height: 1084 });
 });
 
-test("whoever changes the scale of the desktop need not start the client anew", async () => {
+test("a changed scale of the desktop takes effect without a restart", async () => {
   const scale = await serveScale();
   const app = await startApp({ env });
   const page = app.mainPage();
@@ -90,7 +90,7 @@ test("whoever changes the scale of the desktop need not start the client anew", 
   scale.close();
 });
 
-test("a person's card is whole on the display where it was asked for", async () => {
+test("a person's card is fully visible on the display where it was opened", async () => {
   const { app } = await signedIn({ env });
   const history = await openHistory(app);
   for (const [screenX, screenY, x] of [

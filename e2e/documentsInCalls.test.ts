@@ -59,7 +59,7 @@ const drawn = (page: Page) =>
     return right < 0 ? undefined : { left: left / width, right: right / width, top: top / height };
   });
 
-test("who comes late sees the open page and follows, and a stroke stands at its place at any zoom until it fades", async () => {
+test("somebody who joins late sees the open page and follows it, and drawn lines fade at the right place", async () => {
   const { app } = await signedIn();
   const chen = await signedInBeside(app, "chenzhiyuan");
   const { mine, roomId } = await talking(app, chen.page);
@@ -114,7 +114,7 @@ test("who comes late sees the open page and follows, and a stroke stands at its 
   await chen.app.quit();
 });
 
-test("a document that is stopped on its way is shown to nobody, and one that cannot be read says so", async () => {
+test("a cancelled document is shown to nobody, and one that cannot be read says so", async () => {
   const { app } = await signedIn();
   const chen = await colleagueOf(app);
   const { mine } = await talking(app, chen);
@@ -136,7 +136,7 @@ test("a document that is stopped on its way is shown to nobody, and one that can
   expect(chen.heard("voip/docShareStarted")).toEqual([]);
 });
 
-test("a document that is being made ready makes way for somebody's screen, beside which nobody covers another", async () => {
+test("somebody else's screen sharing cancels a document that is still uploading, and no tiles overlap", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const userIds = Array.from({ length: 8 }, (_, index) => String(Number(LIN) + index) as UserId);

@@ -10,7 +10,7 @@ import { signIn, signOut } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
 import { boxOf, compose, handToBox, killAll, open, paste, rowOf, SCREENSHOT, textIn } from "./writing.ts";
 
-test("what was begun is back after another chat, and after the program was killed", async () => {
+test("drafts are kept when the chat changes and when the program is killed", async () => {
   // Only without this policy there is a button that asks who has read a message.
   const { app, page } = await signedIn({
     change: (organisation) =>
@@ -52,7 +52,7 @@ test("what was begun is back after another chat, and after the program was kille
   expect(await textIn(after)).toBe("");
 });
 
-test("a draft is its writer's: back after signing in again, with the cursor behind it, and unseen by the next", async () => {
+test("drafts are restored for the same person after signing in again, and invisible to the next person", async () => {
   const { page } = await signedIn();
   await open(page, "陈志远");
   await page.keyboard.type("明");
@@ -82,7 +82,7 @@ test("a draft is its writer's: back after signing in again, with the cursor behi
   expect(await textIn(page)).toBe("明天见");
 });
 
-test("no word goes along to the next chat, and a removed one keeps its own", async () => {
+test("typed text never moves to the next chat, and a chat removed from the list keeps its draft", async () => {
   const { page } = await signedIn();
   await open(page, "周若彤");
   await page.keyboard.type("留给她");
@@ -102,7 +102,7 @@ test("no word goes along to the next chat, and a removed one keeps its own", asy
   await eventually(async () => expect(await textIn(page)).toBe("留给她"));
 });
 
-test("what is refused after its chat was left goes back to that chat, not into the open one", async () => {
+test("a refused message returns to the draft of its own chat, also when another chat is open", async () => {
   const { page } = await signedIn();
   await open(page, "陈志远");
   await ask(page, "debug/disturb", { command: "message/sendMessage", code: 1, delayMs: 3000, times: 1 });
@@ -114,7 +114,7 @@ test("what is refused after its chat was left goes back to that chat, not into t
   expect(await textIn(page)).toBe("");
 });
 
-test("what is refused while a word is composed comes back before that word", async () => {
+test("a refused message returns to the text box before the word that is being composed", async () => {
   const { page } = await signedIn();
   await open(page, "陈志远");
   await ask(page, "debug/disturb", { command: "message/sendMessage", code: 1, delayMs: 1500, times: 1 });

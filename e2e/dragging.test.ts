@@ -43,7 +43,7 @@ async function dropFiles(page: Page, files: string[], on: Locator) {
   }
 }
 
-test("files dropped on the tools and beside the button to send stand in the text box", async () => {
+test("files dropped on the toolbar or beside the send button are added to the text box", async () => {
   const { page } = await signedIn();
   await openChat(page, TOGETHER);
   const send = page.getByRole("button", { name: "发送", exact: true });
@@ -57,7 +57,7 @@ test("files dropped on the tools and beside the button to send stand in the text
   rmSync(folder, { recursive: true });
 });
 
-test("three files and a folder dropped on a row open that chat and stand in its text box", async () => {
+test("files dropped on a row open that chat and are added to its text box", async () => {
   const { page } = await signedIn();
   await openChat(page, TOGETHER);
   const folder = mkdtempSync(join(tmpdir(), "dropped-"));
@@ -78,7 +78,7 @@ test("three files and a folder dropped on a row open that chat and stand in its 
   await box.getByText("资料").waitFor();
 });
 
-test("a file dropped on a row is in the draft of that chat, although another one was chosen before it opened", async () => {
+test("a file dropped on a row goes to the draft of that chat, even if another one is chosen meanwhile", async () => {
   const { app, page } = await signedIn();
   await openChat(page, TOGETHER);
   const file = join(app.dataDir, "说明.txt");
@@ -91,7 +91,7 @@ test("a file dropped on a row is in the draft of that chat, although another one
   expect(await textIn(page)).toBe("");
 });
 
-test("a picture dragged to another chat stands there once, and not also as a file", async () => {
+test("a picture dragged to another chat is added once, and not also as a file", async () => {
   const bytes = await draw(300, 200, "teal").png().toBuffer();
   const { page, cards } = await read([picture("a.png", bytes, { width: 300, height: 200 })]);
   await cards[0]!.locator("img").waitFor();
@@ -105,7 +105,7 @@ test("a picture dragged to another chat stands there once, and not also as a fil
   await eventually(async () => expect(await callsOf(page, "message/sendMessage")).toMatchObject([{ image: {} }]));
 });
 
-test("out of a record one picture, one file or a record in it is dragged or copied, and nothing else", async () => {
+test("a picture, a file or an inner record can be dragged or copied out of a record, and nothing else", async () => {
   const png = async (width: number) => draw(width, 80).png().toBuffer();
   const file = (change: Change) => contentWritten(change, "!file 方案.docx 2048", []);
   const inner = record("里面的记录", [
@@ -163,7 +163,7 @@ test("out of a record one picture, one file or a record in it is dragged or copi
   await app.quit(); // otherwise the browser would take the next test's drag for this one
 });
 
-test("several picked messages dragged to another chat by one of them stand there as one record", async () => {
+test("several selected messages that are dragged to another chat are added as one record", async () => {
   const texts = ["一", "二", "三"].map((words) => text({ text: words }));
   const { app, page, cards } = await read(texts);
   await cards[0]!.click();
@@ -187,7 +187,7 @@ test("an expired file that is dragged to a chat says so", async () => {
   expect(await textIn(page)).toBe("");
 });
 
-test("in the text box a file is opened, saved, shown and moved", async () => {
+test("a file in the text box can be opened, saved, shown in its folder and moved", async () => {
   const { app, page } = await signedIn();
   await openChat(page, TOGETHER);
   const folder = mkdtempSync(join(tmpdir(), "dropped-"));
@@ -221,7 +221,7 @@ test("in the text box a file is opened, saved, shown and moved", async () => {
   await card.waitFor({ state: "detached" });
 });
 
-test("files are dragged to other programs whole; Escape, the bare desktop and a target that hangs take nothing", async () => {
+test("files can be dragged to other programs; Escape and targets that do not answer end the drag", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const source = join(mkdtempSync(join(tmpdir(), "sent-")), "源");

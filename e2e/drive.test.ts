@@ -4,7 +4,7 @@ import { pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { startAs } from "./signIn.ts";
 
-test("a new document opens in a window of the client, and its page knows who is there", async () => {
+test("a new document opens in a window of the client and is signed in", async () => {
   const { app, page } = await startAs("linxiaoyu");
   expect((await ask(page, "cabora/createNotaro")).code).toBe(0);
   // A person whom the document's site does not know would be asked to sign in.

@@ -63,7 +63,7 @@ async function approve(owner: Client): Promise<void> {
   expect((await ask(owner, "cabora/notaroShare", { msgId, taskId, appInfo, buttonKey: "approve" })).code).toBe(0);
 }
 
-test("a refused file is asked for in a window, which takes the last one; the answer opens it until it is deleted", async () => {
+test("access to a file can be requested in a window, and once granted the file opens until it is deleted", async () => {
   const opened = listeningBrowser();
   const { app, page, stored } = await withDrive();
   const owner = await colleagueOf(app);
@@ -102,7 +102,7 @@ test("a refused file is asked for in a window, which takes the last one; the ans
   await later.getByRole("dialog").getByText("Cabora文件已被所有者删除").waitFor();
 });
 
-test("requests are answered on their cards and in the panel with the chosen level, each by itself and for good", async () => {
+test("requests for access are answered on their cards or in the panel, each by itself and only once", async () => {
   const { app, page, idOf } = await withDrive();
   const asking = await colleagueOf(app, "jiyunshu");
   const names = ["回退步骤.txt", "第二轮演练.txt", "迁移方案（定稿）.txt"];
@@ -139,7 +139,7 @@ test("requests are answered on their cards and in the panel with the chosen leve
   expect(levels.map(({ isPermissionOk }) => isPermissionOk)).toEqual([true, true, false]);
 });
 
-test("documents of a chat open, files of it are asked for, and the drive's notice tells the answer", async () => {
+test("documents in a chat can be opened, access be requested, and the drive's notice shows the answer", async () => {
   const { app, page } = await signedIn();
   const owner = await colleagueOf(app);
   const [plan] = (await ask(owner, "cabora/searchNotaro", { category: 0, key: "迁移计划" })).docItems!;
@@ -159,7 +159,7 @@ test("documents of a chat open, files of it are asked for, and the drive's notic
   await page.locator(`[role=option][id="${DRIVE}"]`).waitFor();
 });
 
-test("what was copied in the drive becomes part of a message when it is pasted, as far as it may be used", async () => {
+test("what is copied in the drive can be pasted into a message if the person may use it", async () => {
   const { page, idOf } = await withDrive();
   await openChat(page, TOGETHER);
   const card = driveCardText({ documents: [], files: [idOf("回退步骤.txt"), idOf("年度预算.txt")] });

@@ -37,7 +37,7 @@ async function chooseColleague(app: App): Promise<void> {
   await selector.getByRole("button", { name: "确定" }).click();
 }
 
-test("a document is written in its page, sent to a chat, and talked about beside it", async () => {
+test("a document can be written in its page, sent to a chat and discussed beside it", async () => {
   const { app, page } = await startAs("linxiaoyu");
   onTestFinished(async () => void (await app.quit()));
   expect((await ask(page, "cabora/createNotaro")).code).toBe(0);
@@ -106,7 +106,7 @@ test("a document is written in its page, sent to a chat, and talked about beside
   await document.read(`if (document.querySelector("textarea").value !== "从别处保存") throw new Error()`);
 });
 
-test("what is copied in a folder of the drive becomes part of a message, and a table is written", async () => {
+test("entries copied in a folder of the drive can be pasted into a message, and a table can be edited", async () => {
   const { app, page } = await startAs("linxiaoyu");
   onTestFinished(async () => void (await app.quit()));
   await ask(page, "cabora/openCaboraEx", { spaceId: "s.sample1", destId: "s.sample1", fileId: "" });

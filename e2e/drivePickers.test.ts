@@ -98,7 +98,7 @@ async function openFileSettings({ app, page }: Begun): Promise<Page> {
 /** The page draws a menu a moment before the display shows it, and only from then on the menu has the keys. */
 const menuShows = (isShown: boolean) => eventually(async () => expect(await isMenuShown()).toBe(isShown));
 
-test("a chat's file is saved into a new folder by keys alone, and is found there in the drive", async () => {
+test("a chat's file can be saved into a new folder of the drive by keyboard alone", async () => {
   const { app, page } = await withDrive();
   const card = await sendFile(page);
   await card.focus();
@@ -134,7 +134,7 @@ test("a chat's file is saved into a new folder by keys alone, and is found there
   await drive.read(`if (!document.querySelector("a[href^=file]").textContent.includes("${FILE}")) throw new Error()`);
 });
 
-test("a file and a document are picked from the drive, and arrive as cards", async () => {
+test("a file and a document picked from the drive are sent as cards", async () => {
   const begun = await withDrive();
   const { app, page, stored } = begun;
   const colleague = await colleagueOf(app);
@@ -170,7 +170,7 @@ test("a file and a document are picked from the drive, and arrive as cards", asy
   });
 });
 
-test("however late the answers come, path, list and the place of saving agree; what fails can be tried again", async () => {
+test("also with late answers, path, list and target folder match; what has failed can be repeated", async () => {
   const { app, page, stored } = await withDrive();
   const folders = ["甲", "乙", "丙"];
   fillWith(stored, folders);
@@ -250,7 +250,7 @@ test("however late the answers come, path, list and the place of saving agree; w
   expect(calls).toHaveLength(2);
 });
 
-test("each picker says so when the engine is silent, and can try again", async () => {
+test("each picker says when the engine does not answer, and can try again", async () => {
   const begun = await withDrive();
   const { app, page, stored } = begun;
   fillWith(stored, ["甲"]);
@@ -314,7 +314,7 @@ test("each picker says so when the engine is silent, and can try again", async (
   await eventually(async () => expect(await path.inputValue()).toBe("Cabora:我的空间/甲"));
 });
 
-test("the organisation switches the drive off and on: what offers it goes and comes back", async () => {
+test("switching the drive off removes all buttons that offer it, and switching it on restores them", async () => {
   const begun = await withDrive();
   const { app, page, stored } = begun;
   const settings = await openFileSettings(begun);
@@ -352,7 +352,7 @@ test("the organisation switches the drive off and on: what offers it goes and co
   }
 });
 
-test("the right file is saved wherever its message is listed, though its id is no number that a page can hold", async () => {
+test("a file is saved to the drive from any list, although its 64-bit id is too large for a number", async () => {
   const { app, page, stored } = await withDrive();
   const names = ["一.txt", "二.txt"];
   stored.commit((change) => {

@@ -40,7 +40,7 @@ const talkWith = ({ pages }: App, name: string) =>
 
 const point = { positionX: 700, positionY: 500 };
 
-test("each question has one answer: also one whose window is asked for again, closed, or goes as somebody signs out", async () => {
+test("each question of the drive gets one answer, also when its window is replaced, closed or signed out", async () => {
   const { page } = await signedIn();
   const questions: [name: string, asked: object, width: number][] = [
     ["cabora/kelvo_selectContacts", { ...point, selectedContacts: [CHEN], type: "" }, PEOPLE_WIDTH],
@@ -71,7 +71,7 @@ test("each question has one answer: also one whose window is asked for again, cl
   await eventually(async () => expect((await answersTo(name)).sort()).toEqual([["first"], ["second"], ["third"]]));
 });
 
-test("small chats open at their places; what is written there arrives, and stays in sight when it does not", async () => {
+test("small chat windows open at their given places and keep text that could not be sent", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const group = await createGroup(page, "<img src=x onerror=alert(1)>");
@@ -130,7 +130,7 @@ test("small chats open at their places; what is written there arrives, and stays
   expect(await messages(page).getByText("没有回音").count()).toBe(0);
 });
 
-test("chats are chosen by keys alone, and a dialog that lies over the small window leaves it open", async () => {
+test("chats can be chosen by keyboard alone, and a dialog above the small window does not close it", async () => {
   const { app, page } = await signedIn();
   const asked = { ...point, from: "", docId: "w", requestId: "q" };
   await want(page, "cabora/kelvo_showForwardDialogForNotaros", asked);
@@ -158,7 +158,7 @@ test("chats are chosen by keys alone, and a dialog that lies over the small wind
   );
 });
 
-test("what is passed on from a small chat arrives, though that is closed at once", async () => {
+test("a message forwarded from a small chat window arrives although the window is closed at once", async () => {
   const { app, page } = await signedIn();
   for (const text of ["甲", "乙"]) await say(page, text);
   const data = { ...point, isBottomRightPosition: false, conversationId: TOGETHER, docId: "w" };
@@ -180,7 +180,7 @@ test("what is passed on from a small chat arrives, though that is closed at once
   expect(await callsOf(page, "message/forwardMessage")).toHaveLength(2);
 });
 
-test("a chat that did not get a document is named above the window that the person is looking at", async () => {
+test("a chat that did not get a document is named above the window in use", async () => {
   const { app, page } = await signedIn();
   await page.getByRole("button", { name: "收藏", exact: true }).click();
   await pageOf(app, "收藏");

@@ -45,7 +45,7 @@ async function choosePicture(page: Page) {
   return editor;
 }
 
-test("fields, a link and the framed part of a photograph reach a colleague", async () => {
+test("changed fields, a link and the chosen part of a photograph reach a colleague", async () => {
   const { app, page } = await openProfile();
   const colleague = await colleagueOf(app);
   const seen = async () => (await colleague.ask("profile/getUser", { userId: LIN })).data;
@@ -86,7 +86,7 @@ test("fields, a link and the framed part of a photograph reach a colleague", asy
   );
 });
 
-test("a refused picture gives way to the old one, and the person reads why", async () => {
+test("a refused profile picture is replaced by the former one, and the person reads why", async () => {
   const { app, page } = await openProfile();
   const shown = () => page.getByRole("button", { name: "头像" }).locator("img").getAttribute("src");
   const before = await eventually(async () => (await shown()) ?? Promise.reject(new Error("no picture yet")));
@@ -101,7 +101,7 @@ test("a refused picture gives way to the old one, and the person reads why", asy
   expect(await shown()).toBe(before);
 });
 
-test("a new mobile number is bound by the code that it gets", async () => {
+test("a new mobile number is bound by the code that is sent to it", async () => {
   const { main, page } = await openProfile();
   await page.getByRole("group", { name: "手机" }).getByRole("button").click();
   const dialog = page.getByRole("dialog");

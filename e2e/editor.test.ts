@@ -28,7 +28,7 @@ import {
   textIn,
 } from "./writing.ts";
 
-test("copies are whole in other chats and words elsewhere; what was copied last is pasted", async () => {
+test("copied content is pasted whole in other chats and as text in other programs", async () => {
   const { page } = await signedIn();
   const box = await open(page, "陈志远");
   await page.keyboard.type("字");
@@ -69,7 +69,7 @@ test("copies are whole in other chats and words elsewhere; what was copied last 
   expect(await box.locator("img, b, table").count()).toBe(0);
 });
 
-test("the right button cuts an embed as a whole, and pastes it", async () => {
+test("an attachment in the text box can be cut and pasted by its menu", async () => {
   const { app, page } = await signedIn();
   const box = await open(page, "陈志远");
   await page.keyboard.type("字");
@@ -84,7 +84,7 @@ test("the right button cuts an embed as a whole, and pastes it", async () => {
   await face.waitFor();
 });
 
-test("lines that begin with a slash are files only when all of them are there", async () => {
+test("pasted lines that begin with a slash become files only if all of them exist", async () => {
   const { app, page } = await signedIn();
   const box = await open(page, "陈志远");
   const folder = join(app.dataDir, "资料");
@@ -110,7 +110,7 @@ test("lines that begin with a slash are files only when all of them are there", 
   await eventually(async () => expect((await lastTexts(page, 2)).join()).toMatch(/资料.*,.*资料/s));
 });
 
-test("files of a file manager come as cards, its pictures as pictures", async () => {
+test("files copied in a file manager are pasted as files, pictures as pictures", async () => {
   const { app, page } = await signedIn();
   const box = await open(page, "陈志远");
   const files = [join(app.dataDir, "方案.docx"), join(app.dataDir, "图.png")];
@@ -145,7 +145,7 @@ test("files of a file manager come as cards, its pictures as pictures", async ()
   );
 });
 
-test("a chosen picture keeps its shape, however small its file; one that cannot be read is refused for that", async () => {
+test("a small picture keeps its proportions, and an unreadable one is refused with the reason", async () => {
   const { app, page } = await signedIn();
   const box = await open(page, "陈志远");
   const [drawn, broken] = [join(app.dataDir, "线.png"), join(app.dataDir, "坏.png")];
@@ -161,7 +161,7 @@ test("a chosen picture keeps its shape, however small its file; one that cannot 
   await eventually(async () => expect(await textIn(page)).toBe("[图片]"));
 });
 
-test("a quotation calls its speaker; a message is written anew with its faces", async () => {
+test("quoting a message mentions its sender, and a recalled message can be edited with its faces", async () => {
   const { page } = await signedIn();
   const box = await open(page, "平台迁移专项组");
   const conversationId = (await rowOf(page, "平台迁移专项组").getAttribute("id")) as ConversationId;
@@ -188,7 +188,7 @@ test("a quotation calls its speaker; a message is written anew with its faces", 
   expect(await textIn(page)).toBe("<b>改");
 });
 
-test("an at sign finds people by sound; Enter takes one and does not send", async () => {
+test("@ and the sound of a name find people; Enter inserts the highlighted one and does not send", async () => {
   const { page } = await signedIn();
   await open(page, "平台迁移专项组");
   const people = peopleList(page);
@@ -208,7 +208,7 @@ test("an at sign finds people by sound; Enter takes one and does not send", asyn
   expect(await people.count()).toBe(0);
 });
 
-test("the list of people is there for quick hands, outlasts news, and Escape closes nothing but the list", async () => {
+test("names can be typed before the list of people has loaded, and Escape closes only the list", async () => {
   const { page } = await signedIn();
   const box = await open(page, "平台迁移专项组");
   const conversationId = (await rowOf(page, "平台迁移专项组").getAttribute("id")) as ConversationId;
@@ -237,7 +237,7 @@ test("the list of people is there for quick hands, outlasts news, and Escape clo
   expect(await page.evaluate(() => document.hasFocus() && document.visibilityState)).toBe("visible");
 });
 
-test("among other companies only those who manage a group call everybody", async () => {
+test("in groups with other companies, only administrators can mention everybody", async () => {
   const { page } = await signedIn();
   await rowOf(page, "外部聊天").click();
   await open(page, "年报视觉设计");
@@ -260,7 +260,7 @@ test("among other companies only those who manage a group call everybody", async
   });
 });
 
-test("while Chinese is composed, Enter and the draft wait for it", async () => {
+test("during the composition of Chinese, Enter does not send and the draft is not changed", async () => {
   const { page } = await signedIn();
   const box = await open(page, "陈志远");
   const stored = () => page.evaluate((id) => localStorage.getItem(`20000001:${id}`), TOGETHER);
@@ -297,7 +297,7 @@ test("while Chinese is composed, Enter and the draft wait for it", async () => {
   expect(await listWindows()).toHaveLength(1);
 });
 
-test("words of an input method stand in the order in which they were written, whatever is beside them", async () => {
+test("composed words keep their order beside mentions, faces and files", async () => {
   const { page } = await signedIn();
   const box = await open(page, "平台迁移专项组");
   const say = async (...words: string[]) => {
@@ -356,7 +356,7 @@ test("keys for bold text change nothing", async () => {
   await eventually(async () => expect((await lastTexts(page, 1))[0]).toBe("onetwothree"));
 });
 
-test("after a click among the messages one writes in the text box from the first letter on; the messages keep their keys", async () => {
+test("after a click on the messages, typed text goes to the text box and scrolling keys to the messages", async () => {
   const { page } = await signedIn();
   const box = await open(page, "陈志远");
   await hasKeys(page);
@@ -390,7 +390,7 @@ test("after a click among the messages one writes in the text box from the first
   await eventually(async () => expect((await lastTexts(page, 1))[0]).toBe("a你好bGreat, see you there."));
 });
 
-test("keys go by whole characters and embeds, and send as the person has chosen", async () => {
+test("arrow and delete keys treat characters and attachments as a whole, and the chosen key sends", async () => {
   const { page } = await signedIn();
   const box = await open(page, "陈志远");
   const text = () => textIn(page);

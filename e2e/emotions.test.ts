@@ -16,7 +16,7 @@ const PICTURE = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPj
 const folder = mkdtempSync(join(tmpdir(), "kelvo-stickers-"));
 afterAll(() => rmSync(folder, { recursive: true }));
 
-test("faces and emoji in a message are pictures that say what they are", async () => {
+test("faces and emoji in a message are pictures with a description", async () => {
   const { page } = await signedIn();
   const { data } = await ask(page, "conversation/getConversations", { filterType: "allActive" });
   const conversation = data.conversations.find(({ name }) => name === "平台迁移专项组");
@@ -88,7 +88,7 @@ test("a window offers faces, emoji and own stickers to the text box that has ope
   await eventually(async () => expect(app.pages()).not.toContain(picker));
 });
 
-test("a sticker of a package moves on under the pointer, is sent, received and added to one's own", async () => {
+test("a sticker of a package is animated under the pointer, and can be sent, received and collected", async () => {
   const { app, page } = await signedIn();
   const chen = await signedInBeside(app, "chenzhiyuan");
   for (const one of [page, chen.page]) await openChat(one, TOGETHER);

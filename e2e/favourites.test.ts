@@ -69,7 +69,7 @@ async function find(window: Page, ids: MessageId[], name: string): Promise<void>
   await rows(window).and(window.locator("[aria-selected=true]")).waitFor();
 }
 
-test("favourites of every kind are found and opened, also when their messages have gone", async () => {
+test("favourites of every kind are found and opened, also when their messages were deleted", async () => {
   const opened = listeningBrowser();
   const { app, page, ids } = await read(ofEveryKind.map(([, written]) => written));
   const window = await openFavourites(app, page);
@@ -110,7 +110,7 @@ test("favourites of every kind are found and opened, also when their messages ha
   await (await pageOf(app, "周会")).getByText("第三句").waitFor();
 });
 
-test("a favourite is copied, passed on, heard, and removed from every list that shows it", async () => {
+test("a favourite can be copied, forwarded and played, and its removal reaches every list", async () => {
   const { app, page, ids } = await read(ofEveryKind.map(([, written]) => written));
   await keep(page, ...ids);
   const window = await openFavourites(app, page);
@@ -149,7 +149,7 @@ test("a favourite is copied, passed on, heard, and removed from every list that 
   await picker.waitFor({ state: "detached" });
 });
 
-test("a favourite of every kind is put into a message, voices are refused", async () => {
+test("a favourite of every kind can be inserted into a message, except for voice messages", async () => {
   const { app, page, ids } = await read(ofEveryKind.map(([, written]) => written));
   await keep(page, ...ids);
   await rowOf(page, "午饭去哪吃").click();
@@ -181,7 +181,7 @@ test("a favourite of every kind is put into a message, voices are refused", asyn
   });
 });
 
-test("pages lead to the end; what fails says so and is asked again; what is new stands on top; markup is text", async () => {
+test("the list loads to its end and repeats failures; new favourites come first, and markup is text", async () => {
   const hostile = `<img src=x onerror="document.title='run'"> amp`;
   const { app, page, ids } = await read([words("说了很多遍"), words(hostile)]);
   await keep(page, ids[0]!);
@@ -235,7 +235,7 @@ test("pages lead to the end; what fails says so and is asked again; what is new 
   await look(window, "largest");
 });
 
-test("a favourite is dragged out of its picker into the text box below, and the picker comes back", async () => {
+test("a favourite can be dragged from its picker into the text box, and the picker appears again", async () => {
   const { app, page, ids } = await read([
     line("!link 园区东门封闭|请从南门进出|https://a.example/gate"),
     line("!file 方案.docx 2048"),

@@ -87,7 +87,7 @@ function expectGrowing(bars: number[]): void {
   expect(bars.at(-1)).toBeGreaterThan(50);
 }
 
-test("50 MB arrive whole: both see how far they are; they open, can be saved, and come again when they are gone", async () => {
+test("a file of 50 MB arrives whole, with progress on both sides, and is downloaded again if deleted", async () => {
   const { app, page } = await signedIn();
   const beside = await signedInBeside(app, "chenzhiyuan");
   const folder = makeFolder();
@@ -133,7 +133,7 @@ async function killAndReturn(app: App): Promise<Page> {
   return page;
 }
 
-test("a kill in the middle of an upload and of a download leaves no half, and the second try is whole", async () => {
+test("killing the client during an upload or a download leaves no partial file, and the next try works", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const folder = makeFolder();
@@ -166,7 +166,7 @@ test("a kill in the middle of an upload and of a download leaves no half, and th
   expect(await hashOf(saveFilePath)).toBe(await hashOf(sent));
 });
 
-test("whoever quits while a file is on its way is asked; sent again without its original, it says what is missing", async () => {
+test("quitting during an upload asks first; sending again without the original file names what is missing", async () => {
   const { app, page } = await signedIn();
   const path = join(makeFolder(), "大.bin");
   writeFileSync(path, "");
@@ -199,7 +199,7 @@ test("whoever quits while a file is on its way is asked; sent again without its 
   await row.getByText("文件不存在").waitFor();
 });
 
-test("one file in two messages: cancelled at one, it goes on at the other", async () => {
+test("cancelling the download of a file in one message does not stop it in another", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const first = await sendNew(chen, "同一份.bin", randomBytes(300 * MB));
@@ -218,7 +218,7 @@ test("one file in two messages: cancelled at one, it goes on at the other", asyn
   expect(await landedOf(page)).toEqual(["同一份.bin"]);
 });
 
-test("a card gives its own file, whatever has taken the name since; one's own is saved as it was sent", async () => {
+test("each card opens its own file, also if another one with the same name was saved since", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const folder = makeFolder();
@@ -276,7 +276,7 @@ test("an expired file says so", async () => {
   expect(await expired.getByRole("button", { name: "下载" }).count()).toBe(0);
 });
 
-test("files with hostile names land in the folder for downloads, and show how they end", async () => {
+test("files with dangerous names are saved in the download folder and show their ending", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   await openChat(page, TOGETHER);
@@ -311,7 +311,7 @@ function withCheck(change: Change): void {
       ('word', '绝密', ${BLOCKS}, '含有密级标志'), ('word', '预算', ${WARNS}, '含有预算'), ('sha256', ${worm}, ${WARNS}, '蠕虫')`;
 }
 
-test("the safety check: a warned file goes on when the person wants it, a blocked one does not", async () => {
+test("the safety check lets a file with a warning be sent after confirmation, but no blocked file", async () => {
   const { app, page } = await signedIn({ change: (organisation) => organisation.commit(withCheck) });
   await openChat(page, TOGETHER);
   const dialog = page.getByRole("dialog", { name: "提示" });
@@ -335,7 +335,7 @@ test("the safety check: a warned file goes on when the person wants it, a blocke
   );
 });
 
-test("a received file is checked too, and a blocked one is had by no road", async () => {
+test("a received file that the safety check has blocked cannot be downloaded, opened or forwarded", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   // Large enough not to be downloaded automatically.

@@ -8,7 +8,7 @@ import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
 import { withoutServer } from "./situations.ts";
 
-test("a tip stands above what it is about, until a while after the last one", async () => {
+test("a tip appears above its window and closes a while after the last one", async () => {
   const { page } = await withoutServer();
   const show = (tips: string, bounds: Bounds) =>
     page.evaluate((param) => ipcInvoke("invoke_window_manager", { showTipsWin: [{ param }] }), { tips, bounds });
@@ -24,7 +24,7 @@ test("a tip stands above what it is about, until a while after the last one", as
   expect(performance.now() - shownAgainAt).toBeGreaterThanOrEqual(1500);
 });
 
-test("a dialog for another window holds the keys until it is answered, and none takes the place of another", async () => {
+test("a dialog for another window keeps the focus until it is answered, and does not replace an open one", async () => {
   const { page } = await withoutServer();
   await listen(page, "onDialogResult");
   const ask = (request: string) =>

@@ -26,7 +26,7 @@ const file =
     return { contentType: ContentType.FILE, fileId: url, url, path: "", name, size: name.length, ...states };
   };
 
-test("pictures and portraits whose ids are paths write nothing outside; files called like parts of an object can be had", async () => {
+test("picture ids that are paths write no files elsewhere; files may be named like object properties", async () => {
   const { app, page } = await atSignIn();
   const home = join(app.dataDir, HOME);
   mkdirSync(home);

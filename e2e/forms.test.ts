@@ -18,7 +18,7 @@ async function writeInto(field: Locator): Promise<void> {
   await eventually(async () => expect(await field.inputValue()).toContain("xy"));
 }
 
-test("a meeting that is being booked", async () => {
+test("closing the form of a meeting asks only if something was written or chosen", async () => {
   const { page } = await signedIn();
   await tab(page, "工作台").click();
   await page.locator("main").getByText("会议", { exact: true }).locator("visible=true").first().click();
@@ -49,7 +49,7 @@ test("a meeting that is being booked", async () => {
   await question(page).waitFor();
 });
 
-test("windows with a form, closed by a key or by the desktop", async () => {
+test("closing a window with a form by a key or by the desktop asks if something was changed", async () => {
   const { app, page: main } = await signedIn();
   const group = await createGroup(main, "割接");
   const windows: [title: string, open: () => Promise<unknown>, field: (page: Page) => Locator][] = [
@@ -88,7 +88,7 @@ test("windows with a form, closed by a key or by the desktop", async () => {
   }
 });
 
-test("people who were picked, in a dialog and in a window of its own", async () => {
+test("closing a picker asks if more than one person was picked, in a dialog and in a window", async () => {
   const { app, page: main } = await signedIn();
   const picked = (page: Page) => page.getByRole("listbox", { name: "已选择的联系人" }).getByRole("option");
   const search = (page: Page) => page.getByRole("combobox", { name: "搜索" }).and(page.locator(":focus"));
@@ -132,7 +132,7 @@ test("people who were picked, in a dialog and in a window of its own", async () 
   await eventually(async () => expect(await titles()).not.toContain(title));
 });
 
-test("a picture that is being framed", async () => {
+test("closing the picture editor asks if the picture was moved or enlarged", async () => {
   const { app, page: main } = await signedIn();
   await open(main, "showNoticeWin");
   const page = await pageOf(app, "编辑个人信息");

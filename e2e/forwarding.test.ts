@@ -16,7 +16,7 @@ const confirm = (page: Page) => picker(page).getByRole("button", { name: "确认
 const offered = (page: Page) => picker(page).getByRole("listbox", { name: "会话列表" }).getByRole("option");
 const chosen = (page: Page) => page.getByRole("listbox", { name: "已选择的聊天" }).getByRole("option");
 
-test("a message goes to a person found by name, by keys alone; after Escape to nobody", async () => {
+test("a message can be forwarded by keyboard alone to a person found by name, and Escape cancels that", async () => {
   const { app, page } = await signedIn();
   const zhou = await signedInBeside(app, "zhouruotong");
   await say(await colleagueOf(app), "评审改到三点");
@@ -41,7 +41,7 @@ test("a message goes to a person found by name, by keys alone; after Escape to n
   await rowOf(zhou.page, "林晓雨").getByText("评审改到三点").waitFor();
 });
 
-test("a double click sends once, and a chat that did not get the message gets it once after all", async () => {
+test("a double click forwards once, and a chat that refused the message gets it by trying again", async () => {
   const { app, page } = await signedIn();
   await say(await colleagueOf(app), "看一下附件");
   await openChat(page, TOGETHER);
@@ -66,7 +66,7 @@ test("a double click sends once, and a chat that did not get the message gets it
   expect(await callsOf(page, FORWARD)).toHaveLength(3);
 });
 
-test("of two windows that have chats chosen each gets one answer: the earlier none, at once", async () => {
+test("a new request for the chat picker cancels the open one, and each gets exactly one answer", async () => {
   const { app, page } = await signedIn();
   const channel = (name: string) => `ipc_callback_${name}` as const;
   for (const name of ["a", "b"]) await listen(page, channel(name));
@@ -88,7 +88,7 @@ test("of two windows that have chats chosen each gets one answer: the earlier no
   );
 });
 
-test("a picture is forwarded out of its window, and a link that a web app shares arrives", async () => {
+test("a picture can be forwarded from its window, and a link that a web application shares arrives", async () => {
   // Data after the end of a picture makes the file larger without changing what it shows.
   const bytes = Buffer.concat([await draw().png().toBuffer(), Buffer.alloc(6_000_000)]);
   const { app, page, cards } = await read([picture("图.png", bytes)]);
@@ -118,7 +118,7 @@ test("a picture is forwarded out of its window, and a link that a web app shares
   await rowOf(page, "陈志远").getByText("周报").waitFor();
 });
 
-test("a new member gets the history that was picked, in the order in which it was said", async () => {
+test("a new member gets the selected history in its original order", async () => {
   const { app, page } = await signedIn();
   const group = await createGroup(page, "评审", [LIN, CHEN, "20000004" as UserId]);
   const ids: MessageId[] = [];

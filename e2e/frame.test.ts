@@ -16,7 +16,7 @@ const current = (page: Page, name: string) =>
   eventually(async () => expect(await tab(page, name).getAttribute("aria-current")).toBe("page"));
 const focused = (page: Page) => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
 
-test("tabs by mouse and keys: a page that is left stays as it was, and nothing leads out of the frame", async () => {
+test("a tab that was left stays as it was, and the focus stays in the window", async () => {
   const { page } = await signedIn();
   const row = page.getByRole("option").first();
   const top = async () => (await row.boundingBox())?.y;
@@ -57,7 +57,7 @@ test("tabs by mouse and keys: a page that is left stays as it was, and nothing l
   await current(page, "工作台");
 });
 
-test("the menu and the entries below open what they name; a break and a lost network are seen", async () => {
+test("the buttons and the menu below the tabs open their windows; a break and a lost network are shown", async () => {
   const { app, page } = await signedIn();
   const titles = async () => (await listWindows()).map(({ title }) => title).sort();
   await tab(page, "收藏").click();
@@ -83,7 +83,7 @@ test("the menu and the entries below open what they name; a break and a lost net
   await notice.waitFor({ state: "detached" });
 });
 
-test("only administrators are offered the console; the dots of an update go one by one as they are followed", async () => {
+test("only administrators see the console, and each mark of an update disappears after its click", async () => {
   const opened = listeningBrowser();
   const { app, page } = await atSignIn();
   await signIn(page, "gaoyuanhang");
@@ -120,7 +120,7 @@ test("only administrators are offered the console; the dots of an update go one 
   );
 });
 
-test("the organisation's web applications get tabs, one of them the first; tabs follow when it changes them", async () => {
+test("the organisation's web applications get tabs, which follow its changes", async () => {
   const setPolicy = (organisation: Organisation, key: string, value: object) =>
     organisation.commit(
       (change) => change.run`UPDATE policies SET value = ${JSON.stringify(value)} WHERE key = ${key}`,
@@ -170,7 +170,7 @@ test("a web page that asks for the assistant opens the help conversation, from w
   );
 });
 
-test("what a colleague changes about their name is seen at once", async () => {
+test("a colleague's changed name is shown at once", async () => {
   const { app, page } = await signedIn();
   const row = (name: string) => page.getByRole("option").filter({ hasText: name });
   await row("陈志远(Zhiyuan Chen)").waitFor();
@@ -178,7 +178,7 @@ test("what a colleague changes about their name is seen at once", async () => {
   await row("陈志远(Ted Chen)").waitFor();
 });
 
-test("a thousand pushes reach the store once and in order, while tabs go on working", async () => {
+test("a thousand pushes reach the store once and in order, and tabs can be changed meanwhile", async () => {
   const { page } = await signedIn();
   const { conversations } = (await ask(page, "conversation/getConversations", { filterType: "allActive" })).data;
   const counted = conversations.filter(({ isBlocked, unreadCount }) => !isBlocked && unreadCount > 0);
@@ -222,7 +222,7 @@ test("a thousand pushes reach the store once and in order, while tabs go on work
   );
 });
 
-test("whoever writes stays where they are when the organisation gets its first tab hours later", async () => {
+test("somebody who is writing keeps the focus when the organisation adds its first tab", async () => {
   const change = (organisation: Organisation) =>
     organisation.commit((change) => change.run`UPDATE switches SET value = '4' WHERE key = 'qz256_pc_focus_tab'`);
   const { app, page } = await atSignIn({ change });

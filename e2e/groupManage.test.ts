@@ -33,7 +33,7 @@ async function pick(page: Page, part: string, ...names: string[]) {
   await page.getByRole("button", { name: "确定" }).click();
 }
 
-test("what is switched counts for colleagues at once, and what they switch shows", async () => {
+test("switched rules apply to colleagues at once, and those that they switch are shown", async () => {
   const { app, page: main } = await signedIn();
   const id = await createGroup(main, "割接", EVERYBODY);
   await ask(main, "conversation/addConversationAdmin", { conversationId: id, userIds: [CHEN] });
@@ -56,7 +56,7 @@ test("what is switched counts for colleagues at once, and what they switch shows
   expect(await callsOf(main, "conversation/openConversationAddMemberConfir")).toHaveLength(2);
 });
 
-test("there are three administrators at most, and whoever is muted cannot write", async () => {
+test("a group has three administrators at most, and muted people cannot write", async () => {
   const { app, page: main } = await signedIn();
   const id = await createGroup(main, "割接", EVERYBODY);
   const zhou = await colleagueOf(app, "zhouruotong");
@@ -114,7 +114,7 @@ test("there are three administrators at most, and whoever is muted cannot write"
   await eventually(async () => expect(await writes()).toBe(0));
 });
 
-test("what is refused stays as it was, and says why", async () => {
+test("a refused change leaves the former value and shows the reason", async () => {
   const { app, page: main } = await signedIn();
   const id = await createGroup(main, "割接", EVERYBODY);
   const page = await manage(app, id);
@@ -139,7 +139,7 @@ test.each([
   ["is removed", "你已不在该群聊中", "conversation/removeConversationMembers"],
   ["sees the group dismissed", "群主已解散该群聊", "conversation/dismissGroupConversation"],
 ] as const)(
-  "whoever %s while the window is open is told so in the place of the settings",
+  "somebody who %s while the settings of a group are open sees that in their place",
   async (_, reason, command) => {
     const { app } = await signedIn();
     const chen = await colleagueOf(app);
@@ -161,7 +161,7 @@ test.each([
   },
 );
 
-test("asked for another group, the window begins anew: what the former one still waits for is dropped", async () => {
+test("when the window is opened for another group, late answers for the former one are dropped", async () => {
   const { app, page: main } = await signedIn();
   const [first, second] = [await createGroup(main, "第一", EVERYBODY), await createGroup(main, "第二", EVERYBODY)];
   const page = await manage(app, first);
@@ -179,7 +179,7 @@ test("asked for another group, the window begins anew: what the former one still
   expect(await page.getByRole("heading", { name: "第二" }).isVisible()).toBe(true);
 });
 
-test("a new owner is chosen, and a dismissed group can be read, but not written to", async () => {
+test("the owner can be replaced, and a dissolved group can be read, but not written to", async () => {
   const { app, page: main } = await signedIn();
   const chen = await colleagueOf(app);
   const handed = await createGroup(main, "交接", EVERYBODY);
@@ -212,7 +212,7 @@ test("a new owner is chosen, and a dismissed group can be read, but not written 
   }
 });
 
-test("a group with people from outside keeps its name once it has one", async () => {
+test("a group with people from outside needs a name before renaming can be forbidden", async () => {
   const { app, page: main } = await signedIn();
   const chen = await colleagueOf(app);
   const id = await createGroup(main, "", [LIN, CHEN, OUTSIDER]);
@@ -233,7 +233,7 @@ test("a group with people from outside keeps its name once it has one", async ()
   expect([(await rename(chen, "午饭")).code, (await rename(main, "割接")).code]).toEqual([1, 0]);
 });
 
-test("a department's group is closed and opened, and never dismissed", async () => {
+test("a department's group can be closed and opened again, but not dissolved", async () => {
   const { app, page: main } = await signedIn();
   const chen = await colleagueOf(app);
   const id = await createGroup(main, "平台部", EVERYBODY);

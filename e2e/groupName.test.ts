@@ -16,7 +16,7 @@ async function rename(page: Page, from: string, to: string) {
   await page.keyboard.press("Enter");
 }
 
-test("a new name reaches the title, the row and the chat of everybody; one that is refused leaves the stored one", async () => {
+test("a new group name reaches title, list and chat of everybody, and a refused one changes nothing", async () => {
   const { app, page } = await signedIn();
   const { page: his } = await signedInBeside(app, "chenzhiyuan");
   const id = await createGroup(page, "旧名");
@@ -51,7 +51,7 @@ test("a new name reaches the title, the row and the chat of everybody; one that 
   await title(his, longest).getByRole("button").waitFor({ state: "detached" });
 });
 
-test("a group is renamed that was open when somebody began, though another chat opens meanwhile", async () => {
+test("renaming changes the group in which it was begun, although another chat opens meanwhile", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const id = await createGroup(chen, "甲组", [LIN, CHEN, ZHOU]);

@@ -14,7 +14,7 @@ import { colleagueOf, signedIn } from "./situations.ts";
 const allowNicknames = (by: Asker, conversationId: ConversationId, isOpenNickName: boolean) =>
   ask(by, "conversation/openConversationNickName", { conversationId, isOpenNickName });
 
-test("a nickname has at most 25 places and no half character; a refusal leaves what was typed", async () => {
+test("a nickname has at most 25 letters and is never cut within one; a refusal keeps the typed text", async () => {
   const { app, page: main } = await signedIn();
   const chen = await colleagueOf(app);
   const id = await createGroup(chen, "割接", [LIN, CHEN, ZHOU]);
@@ -38,7 +38,7 @@ test("a nickname has at most 25 places and no half character; a refusal leaves w
   expect(lin?.nickName).toBe("值".repeat(24));
 });
 
-test("asked for another group, the window of nicknames means that one", async () => {
+test("the window for nicknames changes that of the group for which it was opened last", async () => {
   const { app, page: main } = await signedIn();
   const [first, second] = [await createGroup(main, "甲组"), await createGroup(main, "乙组")];
   for (const id of [first, second]) {
@@ -59,7 +59,7 @@ test("asked for another group, the window of nicknames means that one", async ()
 });
 
 /** The engine never answers. Each window reports this after its time limit. */
-test("with a silent engine every window gives up, and keeps what was typed", async () => {
+test("when the engine does not answer, every window says so and keeps what was typed", async () => {
   const { app, page: main } = await signedIn();
   const id = await createGroup(main, "割接", [LIN, CHEN, ZHOU]);
   await allowNicknames(main, id, true);
@@ -97,7 +97,7 @@ test("with a silent engine every window gives up, and keeps what was typed", asy
   );
 });
 
-test("an owner who is killed between handing over and leaving: the group has one owner at every moment", async () => {
+test("killing the client of an owner who hands over and leaves never leaves the group without an owner", async () => {
   const { app, page: main } = await signedIn();
   const chen = await colleagueOf(app);
   const id = await createGroup(main, "交接", [LIN, CHEN, ZHOU]);

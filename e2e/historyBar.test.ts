@@ -28,7 +28,7 @@ const sayIn = async (by: Asker, conversationId: ConversationId, content: string)
 const boundsOf = (page: Page) =>
   page.evaluate(() => ipcInvoke("invoke_current_window", "getBounds")) as Promise<Bounds>;
 
-test("the window is wider for as long as the bar is there, whatever happens meanwhile", async () => {
+test("the window is wider while the history is open, and gets its former width back", async () => {
   const { app, page } = await signedIn();
   const { x, width } = await boundsOf(page);
   const isWide = (expected: number) =>
@@ -110,7 +110,7 @@ test("the window is wider for as long as the bar is there, whatever happens mean
   await bar(page).waitFor();
 });
 
-test("the calendar offers the days on which something was said, by the machine's clock, and leads to where they begin", async () => {
+test("the calendar offers the days with messages, and leads to the first message of the day", async () => {
   const { app, page } = await signedIn({ env: { TZ: "America/St_Johns" } });
   const chen = await colleagueOf(app);
   const group = await createGroup(chen, "日历");
@@ -159,7 +159,7 @@ test("the calendar offers the days on which something was said, by the machine's
   expect(headlines).toEqual([`— ${year - 1}年3月${day}日 —`, `— ${year}年3月${day}日 —`]);
 });
 
-test("what was said is found by sender, time and words, and each hit leads to its place in the chat", async () => {
+test("messages are found by sender, time and words, and each hit leads to its place in the chat", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const needle = await say(chen, "the needle, and <img src=x onerror=alert(1)> amp");
@@ -227,7 +227,7 @@ test("what was said is found by sender, time and words, and each hit leads to it
   });
 });
 
-test("whoever reads back beside a lively chat stays there, in the list, on a day and among hits, with what is picked", async () => {
+test("new messages do not move the list, day or search hits that somebody is reading", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const group = await createGroup(page, "码头", [LIN, CHEN, ZHOU]);
@@ -306,7 +306,7 @@ test("whoever reads back beside a lively chat stays there, in the list, on a day
     .waitFor();
 });
 
-test("a click on any card that was found leads to its message, and marks what was looked for", async () => {
+test("a click on a found card of any kind leads to its message and marks the words", async () => {
   const line =
     (content: string): Written =>
     (change) =>

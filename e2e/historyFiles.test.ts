@@ -77,7 +77,7 @@ const namesIn = (list: Locator): Promise<string[]> =>
     return [...names];
   });
 
-test("40 files are sorted both ways; what a colleague uploads and recalls joins and leaves them in its place", async () => {
+test("files can be sorted in both directions, and a colleague's new and recalled files change the list", async () => {
   const { app, page } = await signedIn();
   const colleague = await colleagueOf(app);
   const group = await createGroup(colleague, "很多文件");
@@ -105,7 +105,7 @@ test("40 files are sorted both ways; what a colleague uploads and recalls joins 
   await lists(ordered.toSpliced(20, 0, "新.txt").toSpliced(4, 1));
 });
 
-test("pictures of two years, a TIFF and a film stand below their days, and open by keys", async () => {
+test("pictures and videos are grouped by day, and can be opened by keyboard", async () => {
   const film = readFileSync(join(import.meta.dirname, "../src/engine/message/videos/sunrise.webm"));
   const still = await draw(320, 180, "gold").png().toBuffer();
   const video: Written = (change) => {
@@ -169,7 +169,7 @@ test("pictures of two years, a TIFF and a film stand below their days, and open 
   await viewer.getByRole("img", { name: "扫描.tiff" }).waitFor();
 });
 
-test("a file out of the list is kept as a favourite, copied, dragged to the text box and found in the chat", async () => {
+test("a file in the list can be kept as a favourite, copied, dragged and found in its chat", async () => {
   const { app, page } = await signedIn();
   const colleague = await colleagueOf(app);
   const group = await createGroup(colleague, "一个文件");
@@ -196,7 +196,7 @@ test("a file out of the list is kept as a favourite, copied, dragged to the text
   await eventually(() => expect(page.locator(`article[id="Message:${id}"]`).isVisible()).resolves.toBe(true));
 });
 
-test("a list that cannot be read says so, and is there once somebody tries again", async () => {
+test("a list that cannot be read says so, and appears after trying again", async () => {
   const { page } = await signedIn();
   await ask(page, "debug/disturb", { command: "message/getConversationFilesByMatchConditions", code: 1, times: 1 });
   const list = await openBar(page, TOGETHER, "文件");
@@ -205,7 +205,7 @@ test("a list that cannot be read says so, and is there once somebody tries again
   await list.getByRole("option").first().waitFor();
 });
 
-test("a download is seen in the chat, beside it and in the manager, and can be cancelled in each", async () => {
+test("a download shows its progress in chat, file list and message manager, and can be cancelled in each", async () => {
   const { app, page } = await signedIn();
   const colleague = await colleagueOf(app);
   const group = await createGroup(colleague, "大文件");
@@ -229,7 +229,7 @@ test("a download is seen in the chat, beside it and in the manager, and can be c
   for (const row of rows) await row.getByRole("button", { name: /下载|取消/ }).waitFor({ state: "detached" });
 });
 
-test("what the safety check finds is asked where somebody wanted the file, and is seen everywhere", async () => {
+test("a finding of the safety check is shown everywhere, and asks only in the window of the download", async () => {
   const { app, page } = await signedIn();
   const colleague = await colleagueOf(app);
   const group = await createGroup(colleague, "预算讨论");

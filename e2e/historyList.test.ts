@@ -55,7 +55,7 @@ async function read(page: Page, list: Locator, deltaY: number, turns: number) {
   });
 }
 
-test("a hit stands marked among its neighbours; others follow without a jump or a double; quick changes end with the last one", async () => {
+test("a search hit is marked between its neighbours, and after quick changes the last chosen one is shown", async () => {
   const { app } = await signedIn();
   const chen = await colleagueOf(app);
   await sayMany(chen, "早些", 60);
@@ -98,7 +98,7 @@ test("a hit stands marked among its neighbours; others follow without a jump or 
   expect(await history.title()).toBe("消息管理器");
 });
 
-test("what a colleague writes and takes back shows in the manager and beside the chat; both read on after a failure", async () => {
+test("a colleague's new and recalled messages appear in both history lists, which read on after a failure", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   await sayMany(chen, "旧的", 80);
@@ -132,7 +132,7 @@ test("what a colleague writes and takes back shows in the manager and beside the
   }
 });
 
-test("by keys a message is chosen, copied and looked at; without one the clipboard stays as it is; the menu copies several", async () => {
+test("messages can be selected, copied and opened by keyboard, and several be copied by menu", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   await sayMany(chen, "第", 3);

@@ -38,7 +38,7 @@ async function isSearchedFor(page: Page, shown: string[], asked: string) {
   await eventually(async () => expect([await tags(page), await searched(page)]).toEqual([shown, asked]));
 }
 
-test("a word from the main window leads to what was said; a second one reaches the open manager", async () => {
+test("the search words of the main window are used in the message manager, also if it is open already", async () => {
   const { app, page: main } = await signedIn();
   const colleague = await colleagueOf(app);
   await say(colleague, "<img src=x onerror=\"document.title='run'\"> 暗号一");
@@ -60,7 +60,7 @@ test("a word from the main window leads to what was said; a second one reaches t
   expect(await page.title()).toBe("消息管理器");
 });
 
-test("what stands as a tag is what is looked for, however it came or went", async () => {
+test("the search uses exactly the conditions that are shown as tags", async () => {
   const { app } = await signedIn();
   const page = await openHistory(app);
   await rows(page).first().waitFor();
@@ -114,7 +114,7 @@ test("what stands as a tag is what is looked for, however it came or went", asyn
   expect([await tags(page), await said.inputValue(), await messages(page).count()]).toEqual([[], "", 0]);
 });
 
-test("keys lead through what was found, past its titles, and into the main window", async () => {
+test("arrow keys move through the results without their headings, and Enter opens one in the main window", async () => {
   const { app, page: main } = await signedIn();
   const page = await openHistory(app);
   await rows(page).first().waitFor();
@@ -151,7 +151,7 @@ test("keys lead through what was found, past its titles, and into the main windo
   await main.getByRole("heading", { name: "数据开放平台试点" }).waitFor();
 });
 
-test("a late answer gives way to the newer one; an engine that fails can be asked again", async () => {
+test("a late answer does not replace a newer one, and a failed search can be repeated", async () => {
   const { app } = await signedIn();
   const page = await openHistory(app);
   await rows(page).first().waitFor();
@@ -179,7 +179,7 @@ test("a late answer gives way to the newer one; an engine that fails can be aske
   await page.getByText("没有找到相关的结果").waitFor();
 });
 
-test("every hit is counted and can be reached by scrolling, also after a failure", async () => {
+test("all hits are counted and can be reached by scrolling, also after a failure", async () => {
   const { app } = await signedIn();
   const stored = openOrganisation(organisationIn(app.dataDir));
   stored.commit((change) => {
@@ -224,7 +224,7 @@ test("every hit is counted and can be reached by scrolling, also after a failure
   expect([...counts.values()]).toEqual(["210", "210", "1"]);
 });
 
-test("the found word is to be seen in its row, wherever it stands in the text", async () => {
+test("the found word is visible in its row, wherever it is in the text", async () => {
   const { app } = await signedIn();
   const colleague = await colleagueOf(app);
   const much = "先说说上午在机房里看到的，";
@@ -241,7 +241,7 @@ test("the found word is to be seen in its row, wherever it stands in the text", 
   for (const mark of await marks.all()) expect(await mark.evaluate(isSeen)).toBe(true);
 });
 
-test("what a colleague writes and recalls comes and goes; a message is passed on by the main window", async () => {
+test("a colleague's new and recalled messages change the results, and a result can be forwarded", async () => {
   const { app, page: main } = await signedIn();
   const colleague = await colleagueOf(app);
   await say(colleague, "暗号甲");

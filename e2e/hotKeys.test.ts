@@ -19,7 +19,7 @@ async function withHotKeys(): Promise<Situation & { count(): Promise<number> }> 
   return { ...situation, count: async () => (await heard(situation.page, "screenshotShortCutInvoke")).length };
 }
 
-test("three keys reach the client from every program, whatever locks and layout are on", async () => {
+test("the three global shortcuts work in every program, with any keyboard layout and lock keys", async () => {
   const { page, count } = await withHotKeys();
   await page.evaluate(() => ipcSend("hideMainWindow"));
   // The client learns of the new keyboard layout from the display. Until then the key has its old meaning.
@@ -50,7 +50,7 @@ test("three keys reach the client from every program, whatever locks and layout 
   });
 });
 
-test("keys that another program has are refused, the others work, and the old one stays", async () => {
+test("a shortcut that another program uses is refused, and the former one stays", async () => {
   const alt = 8;
   onTestFinished(await bindElsewhere(alt, "x"));
   const situation = await withHotKeys();
@@ -61,7 +61,7 @@ test("keys that another program has are refused, the others work, and the old on
   await eventually(async () => expect(await situation.count()).toBe(1));
 });
 
-test("while a window records a key, it gets it itself", async () => {
+test("while a window records a shortcut, pressed keys go to that window alone", async () => {
   const { page, count } = await withHotKeys();
   await page.evaluate(() => {
     ipcSend("holdHotKeys", true);

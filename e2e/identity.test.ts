@@ -3,7 +3,7 @@ import { test } from "vitest";
 import { button, chooseMethod, dialogPage, frameOf, PASSWORD, passCode, signIn, signOut } from "./signIn.ts";
 import { atSignIn } from "./situations.ts";
 
-test("a new device is let in by a code to the bound number, not by a guess", async () => {
+test("a new device is verified by a code sent to the bound number, not by a guessed one", async () => {
   const { page } = await atSignIn();
   await signIn(page, "code145");
   await page.getByText("你正在新设备登录").waitFor();
@@ -16,7 +16,7 @@ test("a new device is let in by a code to the bound number, not by a guess", asy
   await frameOf(page, "龙天佑").waitFor();
 });
 
-test("whoever goes back from the new password finds the check of the device as it was", async () => {
+test("going back from the new password shows the verification of the device as it was", async () => {
   const { page } = await atSignIn({
     change: (organisation) =>
       organisation.commit(
@@ -49,7 +49,7 @@ test("whoever goes back from the new password finds the check of the device as i
   await frameOf(page, "龙天佑").waitFor();
 });
 
-test("whoever has bound nothing names a colleague and binds a number", async () => {
+test("somebody without a bound number names a colleague to verify them, and binds a number", async () => {
   const { page } = await atSignIn();
   await signIn(page, "code150");
   await button(page, "开始验证").click();
@@ -60,7 +60,7 @@ test("whoever has bound nothing names a colleague and binds a number", async () 
   await frameOf(page, "汤若飞").waitFor();
 });
 
-test("a phone alone is not enough where the organisation wants its password too", async () => {
+test("where the organisation also wants a password, a code by phone is not enough", async () => {
   const { page } = await atSignIn();
   await chooseMethod(page, "手机号登录");
   await page.locator("#phoneInput").fill("15400001047");
@@ -77,7 +77,7 @@ async function choosePassword(page: Page, password: string) {
   await page.keyboard.press("Enter");
 }
 
-test("a password that is locked, reset or expired is replaced, and the new one signs in", async () => {
+test("a locked, reset or expired password is replaced, and the new one signs in", async () => {
   const { app, page } = await atSignIn();
   const answer = async (name: string) => button(await dialogPage(app), name).click();
   await signIn(page, "locked");
@@ -99,7 +99,7 @@ test("a password that is locked, reset or expired is replaced, and the new one s
   await frameOf(page, "谭明远").waitFor();
 });
 
-test("a number is bound, or skipped once and for all; an invitation is followed by phone", async () => {
+test("binding a number can be skipped for good, and an invitation can be accepted by phone", async () => {
   const { page } = await atSignIn();
   await signIn(page, "code149");
   await page.getByLabel("请输入手机号").fill("15499990001");

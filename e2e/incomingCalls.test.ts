@@ -19,7 +19,7 @@ const answers = (page: Page) =>
 const isGone = (app: Parameters<typeof hasInvitation>[0]) =>
   eventually(async () => expect(await hasInvitation(app)).toBe(false));
 
-test("a call rings while somebody types, and takes none of their keys", async () => {
+test("an incoming call does not take the focus from somebody who types", async () => {
   const { app, page } = await signedIn(WITH_RESERVE);
   const chen = await colleagueOf(app);
   await openChat(page, TOGETHER);
@@ -62,7 +62,7 @@ test("a video call can be accepted, or answered by voice", async () => {
   }
 });
 
-test("the first of two calls goes on ringing, until its caller hangs up", async () => {
+test("the first of two calls keeps ringing until its caller hangs up", async () => {
   const { app } = await signedIn();
   const [chen, zhou] = [await colleagueOf(app), await colleagueOf(app, "zhouruotong")];
   const first = await call(chen);
@@ -78,7 +78,7 @@ test("the first of two calls goes on ringing, until its caller hangs up", async 
   await isGone(app);
 });
 
-test("whoever calls a group is shown with the others, and what they are called is text", async () => {
+test("an incoming group call shows caller and members, and markup in their names as text", async () => {
   const { app } = await signedIn(withHostileName);
   const chen = await colleagueOf(app);
   const userIds = [LIN, CHEN, ZHOU, ...[4, 5, 6, 7, 8, 9].map((number) => `2000000${number}` as UserId)];

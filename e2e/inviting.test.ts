@@ -16,7 +16,7 @@ const ADD = "conversation/addConversationMembers";
 const searchField = (page: Page) => page.getByRole("combobox", { name: "搜索" });
 const picked = (page: Page) => page.getByRole("listbox", { name: "已选择的联系人" }).getByRole("option");
 
-test("two typed names and Enter make a group for all three, once", async () => {
+test("typing two names and pressing Enter creates one group with both people", async () => {
   const { app, page } = await signedIn();
   const chen = await signedInBeside(app, "chenzhiyuan");
   const zhou = await signedInBeside(app, "zhouruotong");
@@ -30,7 +30,7 @@ test("two typed names and Enter make a group for all three, once", async () => {
   await rowOf(zhou.page, GROUP).filter({ hasText: "加入了群聊" }).waitFor();
 });
 
-test("a known and an unknown word lead to the picker, with the person ticked and the word typed in", async () => {
+test("a known and an unknown name open the picker, with the person selected and the unknown name typed in", async () => {
   const { page } = await signedIn();
   await searchField(page).fill("陈志远，沈嘉");
   await searchField(page).press("Enter");
@@ -55,7 +55,7 @@ async function pick(page: Page, name: string) {
   return picker.getByRole("button", { name: "确定" });
 }
 
-test("whoever is picked is in the group; with somebody from outside all meet in a new one", async () => {
+test("selected people are added to the group; with people from outside, a new group is created", async () => {
   const { app, page } = await signedIn();
   const { page: his } = await signedInBeside(app, "chenzhiyuan");
   const id = await createGroup(page, "评审组");
@@ -79,7 +79,7 @@ test("whoever is picked is in the group; with somebody from outside all meet in 
   await memberBar(his).getByText("群成员 · 4").waitFor();
 });
 
-test("from a chat of two grows a new group with both; people join the chat from which they were picked", async () => {
+test("adding people to a chat of two creates a group; else they join the chat in which they were picked", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   await openChat(page, TOGETHER);
@@ -96,7 +96,7 @@ test("from a chat of two grows a new group with both; people join the chat from 
   await expect.poll(() => callsOf(page, ADD)).toEqual([{ conversationId: id, userIds: [XU] }]);
 });
 
-test("a member asks with a reason, and of two administrators who agree at once one lets people in", async () => {
+test("a member's invitation needs a reason and approval, and two approvals at once add the people once", async () => {
   const lin = await signedIn();
   const [chen, zhou] = await Promise.all([
     signedInBeside(lin.app, "chenzhiyuan"),
@@ -152,7 +152,7 @@ test("a member asks with a reason, and of two administrators who agree at once o
   expect(await zhou.page.getByRole("log").getByText("许文博、沈嘉树加入了群聊").count()).toBe(1);
 });
 
-test("whoever agrees to somebody from outside reads of the external group before, and is led there each time", async () => {
+test("each approval of people from outside explains the external group first, and then opens it", async () => {
   let messengerUser = LIN;
   const { app, page } = await signedIn({
     change: (organisation) => {
@@ -191,7 +191,7 @@ test("whoever agrees to somebody from outside reads of the external group before
   await window.getByRole("dialog", { name: "创建前需实名认证" }).waitFor();
 });
 
-test("people who were picked for two groups are asked for one after the other; whoever is out meanwhile is told", async () => {
+test("people picked for two groups are confirmed one after the other; an inviter who was removed is told", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const groups = [await createGroup(chen, "一组"), await createGroup(chen, "二组")] as const;

@@ -31,7 +31,7 @@ async function goTo(element: Locator, key: string): Promise<void> {
   }
 }
 
-test("sign in, open a chat, write, pass through the window, sign out and quit", async () => {
+test("signing in, opening a chat, writing, signing out and quitting work by keyboard", async () => {
   const app = await startApp(WITH_RESERVE);
   const page = app.mainPage();
   const [account, password] = [page.locator("#accountInput"), page.locator("#pwdInput")];
@@ -99,7 +99,7 @@ test("sign in, open a chat, write, pass through the window, sign out and quit", 
   expect(await app.ended()).toBe(0);
 });
 
-test("whoever comes back to the window finds no ring around what they have only clicked", async () => {
+test("after a return to the window, an element that was only clicked has no focus ring", async () => {
   const { app, page } = await signedIn();
   // The test library makes pages believe that they always have the focus, so this is turned off.
   const devtools = await page.context().newCDPSession(page);
@@ -124,7 +124,7 @@ test("whoever comes back to the window finds no ring around what they have only 
   await app.quit();
 });
 
-test("words are undone one by one and come back; Tab leads on from the empty box, Alt+H into the history and out", async () => {
+test("undo works word by word; Tab leaves the empty text box, and Alt+H opens the history", async () => {
   const { page } = await signedIn();
   await openChat(page, TOGETHER);
   await hasFocus(boxOf(page));
@@ -159,7 +159,7 @@ test("words are undone one by one and come back; Tab leads on from the empty box
   await hasFocus(boxOf(page));
 });
 
-test("no key enlarges, prints or reloads the client's pages, whatever letters the keyboard has", async () => {
+test("the browser's keys for zooming, printing and reloading do nothing, with any keyboard layout", async () => {
   const { page } = await signedIn();
   const setLayout = (...options: string[]) => void execFileSync("setxkbmap", options);
   onTestFinished(() => setLayout("us", "-option", ""));
@@ -184,7 +184,7 @@ test("no key enlarges, prints or reloads the client's pages, whatever letters th
   await theWindow("设置");
 });
 
-test("Ctrl+Tab leads through the tabs both ways, and each takes the keys at once, after a click too", async () => {
+test("Ctrl+Tab changes the tab in both directions, and each tab gets the focus at once", async () => {
   const { page } = await signedIn();
   await openChat(page, TOGETHER);
   const [first, second] = ["会议室预订", "考勤打卡"].map((name) => page.getByTitle(name).first()) as [Locator, Locator];
@@ -214,7 +214,7 @@ test("Ctrl+Tab leads through the tabs both ways, and each takes the keys at once
   await hasFocus(boxOf(page));
 });
 
-test("a workbench that was opened before its applications were known has the keys once they are", async () => {
+test("a workbench that opens before its applications are loaded gets the focus when they are", async () => {
   const { page } = await atSignIn();
   const command = "workbench/getWorkbenchApps";
   await ask(page, "debug/disturb", { command, code: 1 });
@@ -228,7 +228,7 @@ test("a workbench that was opened before its applications were known has the key
   await hasFocus(page.getByTitle("会议室预订").first());
 });
 
-test("in the message manager Ctrl+F leads to the search, and Ctrl+, opens the settings", async () => {
+test("in the message manager, Ctrl+F focuses the search and Ctrl+, opens the settings", async () => {
   const { app } = await signedIn();
   const page = await openHistory(app);
   const field = page.getByRole("combobox", { name: "搜索" });
@@ -242,7 +242,7 @@ test("in the message manager Ctrl+F leads to the search, and Ctrl+, opens the se
   await theWindow("设置");
 });
 
-test("the list of readers goes when the Tab key leaves it, and a card below the pointer by Escape", async () => {
+test("the Tab key closes the list of readers, and Escape a card under the pointer", async () => {
   const { page } = await signedIn();
   const conversationId = await createGroup(page, "回执");
   await openChat(page, conversationId);
@@ -266,7 +266,7 @@ test("the list of readers goes when the Tab key leaves it, and a card below the 
   await card.waitFor({ state: "detached" });
 });
 
-test("the Tab key passes the messages in one stop; arrows lead through them, each with its menu and its buttons", async () => {
+test("messages are one stop of the Tab key; arrow keys reach each one, its menu and its buttons", async () => {
   const { app, page } = await signedIn();
   await openChat(page, "R:10000000000000000000");
   await hasFocus(boxOf(page));

@@ -17,7 +17,7 @@ import { movePointer, press } from "./input.ts";
 
 const tables = { en_US, zh_HK, zh_CN };
 
-test.each(["en_US", "zh_HK", "zh_CN"] as const)("start page, menus and titles speak %s", async (language) => {
+test.each(["en_US", "zh_HK", "zh_CN"] as const)("start page, menus and window titles are in %s", async (language) => {
   const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
   const engine = await startClient(dataDir, organisationIn(dataDir));
   const settings = { lastLoginUserId: "7", 7: { langSetting: language } };

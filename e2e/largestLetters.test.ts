@@ -32,7 +32,7 @@ async function inEnglish(): Promise<{ app: App; page: Page }> {
   return { app: next, page: next.mainPage() };
 }
 
-test("in English with the largest letters groups, cards and the profile show all their texts", async () => {
+test("groups, cards and the profile show all their texts in English with the largest font size", async () => {
   const { app, page } = await inEnglish();
   await page.getByRole("option").filter({ hasText: "平台迁移专项组" }).click();
   const members = page.getByRole("complementary", { name: en_US.群成员 });

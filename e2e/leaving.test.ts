@@ -10,7 +10,7 @@ import { hold, press } from "./input.ts";
 import { button, conversationsShow, dialogPage, openSettings, signIn, signOut } from "./signIn.ts";
 import { signedIn, signedInBeside } from "./situations.ts";
 
-test("closing the main window does what the settings say, each time", async () => {
+test("closing the main window always does what the settings say", async () => {
   const { app, page } = await signedIn();
   const [window] = await listWindows();
   const isMinimised = () => page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"));
@@ -31,7 +31,7 @@ test("closing the main window does what the settings say, each time", async () =
   expect(await ended).toBe(0);
 });
 
-test("a notice that somebody is writing is there again after they have quit", async () => {
+test("an unpublished group notice is restored after quitting", async () => {
   const { app, page: main } = await signedIn();
   const id = await createGroup(main, "割接");
   await open(main, "showPublicBoard", { type: "edit", noticeConversation: await recordOf(main, id) });
@@ -58,7 +58,7 @@ test("a notice that somebody is writing is there again after they have quit", as
   await eventually(async () => expect((await listWindows()).map(({ title }) => title)).not.toContain("群公告"));
 });
 
-test("whoever quits or signs out is asked before something is lost that they have written, and may go on", async () => {
+test("quitting and signing out ask first if written text would be lost, and can be cancelled", async () => {
   const { app, page } = await signedIn();
   await page.getByRole("option", { name: "平台迁移专项组" }).click();
   await page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem", { name: "周若彤" }).click();
@@ -90,7 +90,7 @@ test("whoever quits or signs out is asked before something is lost that they hav
   expect(await app.ended()).toBe(0);
 });
 
-test("at the end of a session no window stands alone on the screen until the sign-in shows", async () => {
+test("when a session ends, all windows are closed before the sign-in shows", async () => {
   const { page } = await signedIn();
   await openSettings(page);
   await ask(page, "debug/disturb", { command: "profile/clearAccountInfo", delayMs: 3000 });
@@ -100,7 +100,7 @@ test("at the end of a session no window stands alone on the screen until the sig
   await page.locator("#accountInput").waitFor();
 });
 
-test("keys that are held to quit do not quit the client whose window comes next", async () => {
+test("holding the keys that quit does not close the client whose window comes next", async () => {
   const { app, page } = await signedIn();
   const other = await signedInBeside(app, "chenzhiyuan");
   await hasKeys(other.page);
@@ -110,7 +110,7 @@ test("keys that are held to quit do not quit the client whose window comes next"
   await hasKeys(page);
 });
 
-test("a maximised window is so again after it was hidden, after signing in and after a start, and then gets its former size back", async () => {
+test("a maximised window is restored as such after hiding, sign-in and start, and keeps its former size", async () => {
   const { app, page } = await signedIn();
   const boundsOf = async () => (await theWindow("Kelvo")).bounds;
   const kept = () => page.evaluate(() => ipcInvoke("get_global_attribute", "homeWinBounds"));

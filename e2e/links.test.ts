@@ -15,7 +15,7 @@ const conversationId = "S:20000001_20000002" as ConversationId;
 const DOCUMENT = "https://im.qinghe.example/cgi-bin/doc/1";
 const LONGER_THAN_A_DOUBLE_CLICK_MS = 600;
 
-test("each link of a message opens once, in the desktop or inside, or the person hears why not", async () => {
+test("each link of a message opens once, outside or inside the client, or the reason is shown", async () => {
   const openedText = listeningBrowser('case "$1" in cabora:*) exit 1;; esac');
   const opened = () => openedText().split("\n");
   const { app, page } = await signedIn();
@@ -58,7 +58,7 @@ test("each link of a message opens once, in the desktop or inside, or the person
   expect(opened()).toEqual(Object.values(links));
 });
 
-test("markup that got past every filter would still run nothing and load nothing", async () => {
+test("even unfiltered markup would run no script and load nothing", async () => {
   const { page } = await withoutServer();
   await page.evaluate(() => {
     const refused: string[] = [];

@@ -49,7 +49,7 @@ const followEngine = (asker: Page, pages: Page[]) =>
     }
   });
 
-test("what somebody does is seen by a colleague's client, and in a second window that asks the engine for no list", async () => {
+test("changes reach colleagues and a second window, which does not ask the engine for lists", async () => {
   const here = await signedIn(WITH_RESERVE);
   const there = await signedInBeside(here.app, "chenzhiyuan");
   await followEngine(here.page, [here.page]);
@@ -92,7 +92,7 @@ test("what somebody does is seen by a colleague's client, and in a second window
   expect(calls.filter(({ args }) => !JSON.stringify(args).includes("conversationIds"))).toHaveLength(3);
 });
 
-test("a changed name changes the sentences and mentions in which it stands", async () => {
+test("a renamed person has the new name in all sentences and mentions", async () => {
   const lin = await signedIn();
   const chen = await colleagueOf(lin.app);
   const [invited, renamed, passedOn, mentioned] = [
@@ -121,7 +121,7 @@ test("a changed name changes the sentences and mentions in which it stands", asy
   await read("陈远");
 });
 
-test("a thousand messages in ten seconds are all counted, also by a window that opens meanwhile", async () => {
+test("a thousand messages in ten seconds are all counted, also by a window that is just opening", async () => {
   const { app, page } = await signedIn(WITH_RESERVE);
   const groups: ConversationId[] = [];
   for (let count = 0; count < 5; count++) groups.push(await createGroup(page, `洪峰${count}`));
@@ -166,7 +166,7 @@ test("ids of twenty digits that differ in the last one are two rows, each with i
   expect(await page.getByText("只在这里").count()).toBe(1);
 });
 
-test("after a sign-out no window knows anything of the person, and the next one sees only their own", async () => {
+test("after signing out, no window has data of the person, and the next one sees only their own", async () => {
   const { app, page } = await signedIn(WITH_RESERVE);
   const secret = await createGroup(page, "机密", [CHEN, ZHOU]);
   await rowOf(page, secret).click();

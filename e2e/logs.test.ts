@@ -6,7 +6,7 @@ import { field, messages, openChat, TOGETHER } from "./chatting.ts";
 import { eventually } from "./eventually.ts";
 import { signedIn } from "./situations.ts";
 
-test("keys in the text box pack what the client has logged, as a file that can be sent", async () => {
+test("a key in the text box inserts the client's packed logs as a file", async () => {
   const { page } = await signedIn();
   await openChat(page, TOGETHER);
   await field(page).press("Control+Alt+Shift+KeyF");
@@ -17,7 +17,7 @@ test("keys in the text box pack what the client has logged, as a file that can b
   await eventually(async () => expect(await field(page).innerText()).not.toMatch(name));
 });
 
-test("what goes wrong in a page is logged with its place in the code", async () => {
+test("errors in a page are logged with their place in the source code", async () => {
   const { app, page } = await signedIn();
   await openChat(page, TOGETHER);
   await page.evaluate(() => {

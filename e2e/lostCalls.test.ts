@@ -28,7 +28,7 @@ async function talk(lin: App, chen: App): Promise<void> {
     await expect.poll(async () => Math.min(...(await levelsHeard(side)))).toBeGreaterThan(0);
 }
 
-test("killed, a client leaves the call, and can be called again after its start", async () => {
+test("a killed client leaves its call, and can be called again after its start", async () => {
   const { app: lin } = await signedIn();
   const { app: chen } = await signedInBeside(lin, "chenzhiyuan");
   await talk(lin, chen);
@@ -53,7 +53,7 @@ async function enterCall(): Promise<{ app: App; page: Page; hasLeft(): Promise<v
   return { app, page, hasLeft: () => memberIn(roomId, chen, LIN, { status: 3 }) };
 }
 
-test("whoever comes back to a computer that has slept is told, and joins the others again", async () => {
+test("after the computer has slept, the person is told of the lost call and can join again", async () => {
   const { app } = await signedIn();
   const [chen, zhou] = [await colleagueOf(app), await colleagueOf(app, "zhouruotong")];
   const roomId = await ring(chen, { isVideo: false });
@@ -72,7 +72,7 @@ test("whoever comes back to a computer that has slept is told, and joins the oth
   await memberIn(roomId, chen, LIN, { status: 2 });
 });
 
-test("whoever loses their engine has left the call", async () => {
+test("a client whose engine has crashed leaves its call", async () => {
   const { app, hasLeft } = await enterCall();
   const successor = await breakEngine(app);
   await hasLeft();
@@ -82,7 +82,7 @@ test("whoever loses their engine has left the call", async () => {
 test.each<[what: string, kill: (app: App, call: Page) => unknown]>([
   ["browser", (app) => killProcesses(app, isBrowser)],
   ["call's page", (_, call) => void call.goto("chrome://crash").catch(() => {})],
-])("whoever loses their %s has left the call", async (what, kill) => {
+])("a client that loses its %s leaves its call", async (what, kill) => {
   const { app, page, hasLeft } = await enterCall();
   await kill(app, page);
   await hasLeft();

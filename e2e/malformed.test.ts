@@ -10,7 +10,7 @@ import { signedIn } from "./situations.ts";
 const textOf = (text: string) => JSON.stringify({ contentType: ContentType.TEXT, richMessage: [{ text }] });
 const damaged = [...damagedContents, ["a million letters", textOf("字".repeat(1_000_000))]] as const;
 
-test("what cannot be shown is a row that says so; the others stand, and the chat can be used", async () => {
+test("messages that cannot be shown are rows that say so, and the chat still works", async () => {
   const { app, page } = await signedIn();
   const [chat, other] = [await createGroup(page, "留言"), await createGroup(page, "别处")];
   await openChat(page, chat);

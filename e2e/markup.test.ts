@@ -113,7 +113,7 @@ test.each([
     "another reading the second time",
     '<math><mtext><table><mglyph><style><!--</style><img title="--&gt;&lt;img src=1 onerror=attack()&gt;">',
   ],
-])("%s does not get past the filter", async (_, text) => {
+])("the filter removes %s", async (_, text) => {
   expect(await harmDone(text)).toEqual([]);
 });
 
@@ -130,7 +130,7 @@ test.each([
   ["an address that runs a script", '<a href="javascript:x()">x</a>', "<a>x</a>"],
   ["an address on this machine", '<a href="file:///etc/passwd">x</a>', "<a>x</a>"],
   ["a class that is not for others", '<div class="dialog" id="app">x</div>', "<div>x</div>"],
-])("%s from outside", async (_, text, markup) => {
+])("markup from outside: %s", async (_, text, markup) => {
   expect(await page.evaluate((text) => linkPage.escapeXSSHTML(text), text)).toBe(markup);
 });
 
@@ -162,7 +162,7 @@ test.each([
   ["an address that hides its host", "https://a.com@evil.com/x", "https://[a.com@evil.com]/x"],
   ["a program's address", "cabora://doc/1", "[cabora://doc/1]"],
   ["something like a character's name", "https://a.com/?a=1&copy=2&lt", "[https://a.com/?a=1&copy=2&lt]"],
-])("%s in a plain text", async (_, text, expected) => {
+])("links in a plain text: %s", async (_, text, expected) => {
   expect(await linked(text, true)).toBe(expected);
 });
 
@@ -177,11 +177,11 @@ test.each([
     '<a href="https://a.com/">b.com/</a> b.com/',
     "[b.com/: https://a.com/] [b.com/]",
   ],
-])("%s in a rich text", async (_, text, expected) => {
+])("links in a rich text: %s", async (_, text, expected) => {
   expect(await linked(text, false)).toBe(expected);
 });
 
-test("a link knows its conversation and its sender", async () => {
+test("a link has the kinds of its conversation and of its sender as attributes", async () => {
   const conversation = { conversationId: "R:7" as ConversationId };
   const [plain, rich, anchor] = await page.evaluate(
     ([conversation, robot]) => [
@@ -232,7 +232,7 @@ test("a double click opens a link once, also where something stands in it", asyn
   expect(requests).toEqual([]);
 });
 
-test("neither the end of a selection nor another mouse button opens a link or leaves the page", async () => {
+test("selecting text in a link or clicking it with another mouse button opens nothing", async () => {
   await show(await page.evaluate(() => linkPage.escapeXSSHTML('<div>words</div><a href="https://a.com/">x</a>')));
   await page.click("a", { button: "middle" });
   await page.evaluate(() => getSelection()!.selectAllChildren(document.querySelector("div")!));

@@ -45,7 +45,7 @@ const side = (page: Page, who: Side) =>
     return { seen, reports, inputs };
   }, who);
 
-test("both see and hear each other, until a microphone is off", async () => {
+test("two clients see and hear each other until a microphone is switched off", async () => {
   const KELVO_VOICE = join(inject("runFolder"), "voice.wav");
   writeFileSync(KELVO_VOICE, makeSpeech("春江潮水连海平").sound);
   const page = await begin({ KELVO_VOICE });
@@ -72,7 +72,7 @@ test("both see and hear each other, until a microphone is off", async () => {
     .toEqual({ connections: [{ connectionId: "1", state: "gone" }] });
 });
 
-test("without any device they are connected all the same", async () => {
+test("clients without any device are connected all the same", async () => {
   const page = await begin();
   await connect(page);
   expect(await order(page, "ben", { do: "screen", isOpen: true, drawMouse: false })).toBe(0);
@@ -88,12 +88,12 @@ test("without any device they are connected all the same", async () => {
 test.each([
   ["no-camera", DeviceError.kCameraMissing, 0],
   ["refused", DeviceError.kCameraRefused, DeviceError.kMicrophoneRefused],
-])("devices that cannot be used: %s", async (KELVO_DEVICES, camera, microphone) => {
+])("each unusable device is reported: %s", async (KELVO_DEVICES, camera, microphone) => {
   const page = await begin({ KELVO_DEVICES });
   expect([await open(page, "anna", "camera"), await open(page, "anna", "microphone")]).toEqual([camera, microphone]);
 });
 
-test("the screen takes the camera's place and gives it back, and the browser shows nothing of its own", async () => {
+test("screen sharing replaces the camera and restores it, without any window of the browser", async () => {
   const page = await begin();
   await connect(page);
   await open(page, "anna", "camera");
@@ -116,7 +116,7 @@ test("the screen takes the camera's place and gives it back, and the browser sho
   await expect.poll(widthForBen).toBeLessThanOrEqual(640); // it may be less on a busy machine
 });
 
-test("a microphone can stay open", async () => {
+test("an open microphone does not crash the browser after a while", async () => {
   const page = await begin();
   expect(await open(page, "anna", "microphone")).toBe(0);
   await sleep(20_000); // with one wrong switch the browser crashed after ten seconds

@@ -46,7 +46,7 @@ async function invite(app: App, meeting: Page, name: string): Promise<void> {
   await people.getByRole("button", { name: "确定" }).click();
 }
 
-test("two people meet: who enters by voice only is heard and not seen, and when the host leaves the other one takes over", async () => {
+test("somebody who joins by voice is heard and not seen; when the host leaves, the other becomes host", async () => {
   const { app: lin } = await signedIn({ env });
   const byLin = await startAtOnce(lin);
   await moves(byLin, pictureOf(LIN));
@@ -89,7 +89,7 @@ test("two people meet: who enters by voice only is heard and not seen, and when 
   await eventually(async () => expect(await titles()).not.toContain(TOPIC));
 });
 
-test("what somebody chooses for a meeting takes effect in it, and when their client is killed it goes on without them", async () => {
+test("people invited from a meeting join it, and it continues when the host's client is killed", async () => {
   const display = await startVirtualDisplay("2880x1800");
   onTestFinished(display.stop);
   vi.stubEnv("DISPLAY", display.name);
@@ -141,7 +141,7 @@ test("what somebody chooses for a meeting takes effect in it, and when their cli
   await eventually(async () => expect((await detail()).meetingStatus).toBe(MeetingStatus.Finished));
 });
 
-test("whoever comes back to a computer that has slept is told, and joins the meeting again", async () => {
+test("after the computer has slept, the person is told of the lost meeting and can join again", async () => {
   const { app, page } = await signedIn({ env });
   const chen = await colleagueOf(app);
   const before = await startAtOnce(app);

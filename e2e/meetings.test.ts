@@ -47,7 +47,7 @@ const appointment = (changes: Partial<Appointment> = {}): Appointment => ({
 const book = async (client: Client, changes?: Partial<Appointment>) =>
   (await client.ask("meeting/createAppointment", appointment(changes))).data.meetingId;
 
-test("a meeting is booked by keys alone, answered while its details are open, and cancelled out of the list", async () => {
+test("a meeting can be booked by keyboard, answered while its details are open, and cancelled in the list", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   await openMeetings(page);
@@ -85,7 +85,7 @@ test("a meeting is booked by keys alone, answered while its details are open, an
   });
 });
 
-test("a file on its way up reaches its meeting, though that is answered and changed meanwhile", async () => {
+test("a file that is still uploading is added to its meeting, although that changes meanwhile", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const { meetingId } = (await ask(page, "meeting/createAppointment", appointment({ userIds: [CHEN] }))).data;
@@ -118,7 +118,7 @@ test("a file on its way up reaches its meeting, though that is answered and chan
   expect(await filesOf()).toEqual(["最大.bin"]);
 });
 
-test("a meeting rings when its time comes; who enters is in it until the window closes, and then it is over", async () => {
+test("a meeting rings at its time, and is over when the last window of it closes", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const id = await book(chen);
@@ -144,7 +144,7 @@ test("a meeting rings when its time comes; who enters is in it until the window 
   expect(await page.locator("img[src=x]").count()).toBe(0);
 });
 
-test("whoever was in a call when a meeting began is asked after it, and can come in and return while others are there", async () => {
+test("somebody in a call when a meeting begins is rung afterwards, and can leave and return", async () => {
   const { app, page } = await signedIn();
   const [chen, zhou] = [await colleagueOf(app), await colleagueOf(app, "zhouruotong")];
   const id = await book(chen, { topic: "割接", userIds: [LIN, ZHOU] });
@@ -194,7 +194,7 @@ async function noticeOf({ pages }: App, topic: string): Promise<Page> {
   });
 }
 
-test("a card leads to its meeting and shows how that stands; so does a link in a chat, for whoever was not invited", async () => {
+test("the card of a meeting and links to it show its current state, also to people who were not invited", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const id = await book(chen, { userIds: [], topic: "复盘" });

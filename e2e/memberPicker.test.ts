@@ -24,7 +24,7 @@ const paste = (page: Page, text: string) =>
     document.execCommand("insertText", false, text);
   }, text);
 
-test("from Ctrl+N to the first word in a chat by keys alone; a word in the making neither ticks nor submits", async () => {
+test("a group can be created by keyboard; Enter during the composition of a word selects nobody", async () => {
   const { page } = await signedIn();
   await page.keyboard.press("Control+n");
   await search(page).waitFor();
@@ -51,7 +51,7 @@ test("from Ctrl+N to the first word in a chat by keys alone; a word in the makin
   await hasFocus(field(page));
 });
 
-test("typed words stay while the person's own profile changes", async () => {
+test("text typed into the search stays when the person's own profile changes", async () => {
   const { page } = await signedIn();
   await page.keyboard.press("Control+n");
   await search(page).waitFor();
@@ -69,7 +69,7 @@ test.each([
   ["departments", {}, []],
   ["units", { change: divideIntoUnits }, ["青禾研究院"]],
 ])(
-  "ticks belong to people: a department picked, one taken out, one group for a double click: %s",
+  "selecting a department without one of its people creates one group, also by a double click: %s",
   async (_, options, closed) => {
     const { app, page } = await signedIn(options);
     const colleague = await signedInBeside(app, "chenzhiyuan");
@@ -101,7 +101,7 @@ test.each([
   },
 );
 
-test("a refusal says why and costs nobody who is picked; pasted names are picked, and what is no name is searched", async () => {
+test("a refusal keeps the selected people; pasted names are selected, and other text is searched", async () => {
   const { page } = await signedIn();
   await page.keyboard.press("Control+n");
   await search(page).waitFor();
@@ -126,7 +126,7 @@ test("a refusal says why and costs nobody who is picked; pasted names are picked
   expect(await picked(page).count()).toBe(2);
 });
 
-test("the box of a department takes out whom it has taken in, without asking again for whoever may not be invited", async () => {
+test("clearing a department removes its people, and asks no second time for those who cannot be invited", async () => {
   const { page } = await signedIn();
   await page.keyboard.press("Control+n");
   await search(page).waitFor();
@@ -146,7 +146,7 @@ test("the box of a department takes out whom it has taken in, without asking aga
   await expect.poll(() => picked(page).count()).toBe(0);
 });
 
-test("whoever asks last for the window of the picker gets the choice, once; all others hear that it has closed", async () => {
+test("a new request for the picker cancels the open ones, and each request gets exactly one answer", async () => {
   const { app, page } = await signedIn();
   const channel = (name: string) => `ipc_callback_${name}` as const;
   for (const name of ["a", "b", "c"]) await listen(page, channel(name));
@@ -213,7 +213,7 @@ test("whoever asks last for the window of the picker gets the choice, once; all 
   await eventually(async () => expect(await heard(page, channel("c"))).toEqual([[{ data: null }]]));
 });
 
-test("a group's people are picked one by one and all together, by keys; names are texts", async () => {
+test("the members of a group can be selected one by one or together, by keyboard; markup in names is text", async () => {
   const name = "<img src=x onerror=alert(1)>";
   const { app, page } = await signedIn({
     change: (organisation) =>
@@ -254,7 +254,7 @@ test("a group's people are picked one by one and all together, by keys; names ar
   expect(await window.locator("img[src=x]").count()).toBe(0);
 });
 
-test("all of the people given are picked at once, except for whoever may not be; a call has room for sixteen", async () => {
+test("all offered people can be selected at once, except forbidden ones; a call has room for sixteen", async () => {
   const { app, page } = await signedIn();
   const { data } = await ask(page, "conversation/findOptimumUsers", { userNames: "俞清和、陈志远、周若彤" });
   const me = { userId: LIN, isChecked: true, disabled: true };

@@ -52,7 +52,7 @@ const changing = (work: (change: Change) => unknown) => ({
   change: (organisation: Organisation) => organisation.commit((change) => void work(change)),
 });
 
-test("members are selected up and down alike, mentioned together, and gathered in a new group", async () => {
+test("selected members can be mentioned together and gathered in a new group", async () => {
   const { app, page } = await signedIn();
   await openChat(page, PROJECT);
   await member(page, "陈志远").click();
@@ -84,7 +84,7 @@ test("members are selected up and down alike, mentioned together, and gathered i
   await field(page).waitFor();
 });
 
-test("whoever is taken out leaves the group in which that began; a refusal is told", async () => {
+test("removing a member affects the group in which it was begun, and a refusal is shown", async () => {
   const { app, page } = await signedIn();
   const both = { userIds: [CHEN, LIN, ZHOU], conversationName: "甲组" };
   const one = (await ask(page, "conversation/createConversation", both)).data.conversationId;
@@ -118,7 +118,7 @@ test("whoever is taken out leaves the group in which that began; a refusal is to
   expect(await member(page, "周若彤").count()).toBe(0);
 });
 
-test("an order made by hand is everybody's and stays; dragging scrolls, and whoever joins stands last", async () => {
+test("the manual order of members is the same for everybody, and new members come last", async () => {
   const { app, page } = await signedIn({ change: (organisation) => addCrowd(organisation, 60) });
   const crowd = Array.from({ length: 50 }, (_, at) => String(20_100_001 + at) as UserId);
   const id = await createGroup(page, "大组", [LIN, CHEN, ...crowd]);
@@ -162,7 +162,7 @@ test("an order made by hand is everybody's and stays; dragging scrolls, and whoe
   }
 });
 
-test("applications and robots stand below the people; an application opens its chat, a robot nothing", async () => {
+test("applications and robots are listed below the people; only applications open a chat", async () => {
   const program = (change: Change, id: string, name: string, type: number) =>
     change.run`INSERT INTO people (id, company, name, type) SELECT ${id}, company, ${name}, ${type} FROM people WHERE id = ${LIN}`;
   const { page } = await signedIn(
@@ -187,7 +187,7 @@ test("applications and robots stand below the people; an application opens its c
   await title(page).filter({ hasText: "青禾助手" }).waitFor();
 });
 
-test("3,000 members: no gap while they scroll by, a range across all of them, and initials find people", async () => {
+test("3,000 members scroll without gaps, can be selected as a range, and are found by initials", async () => {
   const change = async (organisation: Organisation) => {
     await addCrowd(organisation, 3000);
     organisation.commit(({ run }) => run`UPDATE switches SET value = 'true' WHERE key = 'qz256_5000_crowd_chat'`);
@@ -236,7 +236,7 @@ test("3,000 members: no gap while they scroll by, a range across all of them, an
   await bar(page).getByRole("heading", { name: "群成员 · 3000" }).waitFor();
 });
 
-test("addresses are copied, and who has none is named; the notice opens beside the window, not for the muted", async () => {
+test("copying addresses names people without one, and muted members cannot open the notice", async () => {
   const { app, page } = await signedIn(
     changing((change) => change.run`UPDATE people SET email = '' WHERE id = ${CHEN}`),
   );
@@ -267,7 +267,7 @@ test("addresses are copied, and who has none is named; the notice opens beside t
   await page.getByRole("dialog").getByText("不能编辑群公告").waitFor();
 });
 
-test("a new group nickname stands in the row that mentions the person, a new remark beside the chat", async () => {
+test("a new nickname is shown where the person is mentioned, and a new remark beside the chat", async () => {
   const { app, page } = await signedIn(
     changing((change) => change.run`UPDATE rooms SET flag = flag | ${RoomFlag.fMaskOpenNickName} WHERE id = ${LUNCH}`),
   );
@@ -286,7 +286,7 @@ test("a new group nickname stands in the row that mentions the person, a new rem
   await member(page, "小唐").waitFor();
 });
 
-test("members that could not be read are asked for again", async () => {
+test("members that could not be loaded are requested again", async () => {
   const { page } = await signedIn();
   const command = "profile/getGroupMembersDisplayInfo";
   await ask(page, "debug/disturb", { command, code: -1, times: 1 });

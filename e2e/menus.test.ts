@@ -68,7 +68,7 @@ async function start(): Promise<{ app: App; page: Page }> {
   return { app, page };
 }
 
-test("an item chosen with the mouse runs in the page that asked", async () => {
+test("an item chosen with the mouse runs in the page that opened the menu", async () => {
   const { app, page } = await start();
   await showMenu(page, ["复制", "收藏", "-", ["更多", "引用", "多选"]]);
   await click(await placeOf(app, "收藏"));
@@ -78,7 +78,7 @@ test("an item chosen with the mouse runs in the page that asked", async () => {
   expect(await whatWasChosen(page)).toEqual(["多选"]);
 });
 
-test("a menu that has room shows all of itself, also where its lines end between the display's units", async () => {
+test("a menu shows all items if there is room, also at fractional scales", async () => {
   const KELVO_BROWSER = program(
     "browser",
     `exec ${process.env.KELVO_BROWSER ?? "chromium"} "$@" --force-device-scale-factor=1.5`,
@@ -91,7 +91,7 @@ test("a menu that has room shows all of itself, also where its lines end between
   expect(besideEntries).toBeLessThan(3); // only the edges of the menu, without a scroll bar
 });
 
-test("keys walk through menu and submenus and never reach the page below", async () => {
+test("keys move through menu and submenus and never reach the page below", async () => {
   const { page } = await start();
   await page.evaluate(() => {
     const field = document.body.appendChild(document.createElement("input"));
@@ -108,7 +108,7 @@ test("keys walk through menu and submenus and never reach the page below", async
   );
 });
 
-test("a click beside the menu closes it and still arrives", async () => {
+test("a click outside the menu closes it and also reaches what was clicked", async () => {
   const { app, page } = await start();
   const middle = await page.evaluate(async () => {
     addEventListener("click", () => document.body.setAttribute("data-clicked", ""));
@@ -123,7 +123,7 @@ test("a click beside the menu closes it and still arrives", async () => {
   expect(await whatWasChosen(page)).toEqual([]);
 });
 
-test("where a desktop shows windows whole, a click between menu and submenu goes through", async () => {
+test("on desktops without shaped windows, a click between menu and submenu passes through", async () => {
   const name = await renameWindowManager("wlroots wm");
   onTestFinished(async () => void (await renameWindowManager(name)));
   const app = await startApp();
@@ -140,7 +140,7 @@ test("where a desktop shows windows whole, a click between menu and submenu goes
   await app.quit();
 });
 
-test("edit commands work on what is selected in the page", async () => {
+test("edit commands apply to the selection in the page", async () => {
   const { app, page } = await start();
   await page.evaluate(() => {
     const field = document.body.appendChild(document.createElement("input"));
@@ -169,7 +169,7 @@ test("edit commands work on what is selected in the page", async () => {
   await eventually(async () => expect(await value()).toBe("one two"));
 });
 
-test("text goes by mouse alone from one field to another, but no password out of its own", async () => {
+test("the menu copies text between fields, but never out of a password field", async () => {
   const { app, page } = await atSignIn();
   const edit = async (field: Locator, item: string) => {
     await field.click({ button: "right" });
@@ -197,7 +197,7 @@ test("text goes by mouse alone from one field to another, but no password out of
   await eventually(async () => expect(await search.inputValue()).toBe(PASSWORD));
 });
 
-test("a menu outlives neither its key nor its page", async () => {
+test("a menu closes when another one opens, when its page asks for that, and when it crashes", async () => {
   const { app, page } = await start();
   expect(await page.evaluate(() => ipcInvoke("close_menu", "none"))).toBe(true);
   const keys = [await showMenu(page, ["复制"]), await showMenu(page, ["转发"])];
@@ -216,7 +216,7 @@ test("a menu outlives neither its key nor its page", async () => {
   await eventually(async () => expect(await whatWasChosen(page)).toEqual(["转发"]));
 });
 
-test("the application menu opens what the main window shows, preferences only for people signed in", async () => {
+test("the application menu opens tabs and windows, the settings only after sign-in", async () => {
   const { app, page } = await start();
   await listen(page, "openMenuItemWin");
   await page.evaluate(() => ipcSend("popupAppMenu"));

@@ -16,7 +16,7 @@ import { read, text } from "./written.ts";
 const messageWith = (page: Page, text: string) => messages(page).getByText(text, { exact: true });
 const acceptAdvice = (page: Page) => page.getByRole("dialog").getByRole("button", { name: "我知道了" }).click();
 
-test("a message is quoted, copied, kept, deleted for oneself; an own one is taken back from both and written anew", async () => {
+test("a message can be quoted, copied, kept and deleted; an own one recalled and edited again", async () => {
   const { app, page } = await signedIn();
   const chen = await signedInBeside(app, "chenzhiyuan");
   const texts = [
@@ -73,7 +73,7 @@ test("a message is quoted, copied, kept, deleted for oneself; an own one is take
   await messages(page).getByRole("button", { name: "重新编辑" }).waitFor({ state: "detached" });
 });
 
-test("a silent engine does not hold the menu back; a recall that comes too late is refused aloud", async () => {
+test("the menu opens although the engine does not answer, and a late recall shows why it was refused", async () => {
   const { app, page } = await signedIn();
   await say(page, "改到四点");
   await openChat(page, TOGETHER);
@@ -94,7 +94,7 @@ test("a silent engine does not hold the menu back; a recall that comes too late 
   expect(await messages(page).getByRole("checkbox", { checked: true }).count()).toBe(1);
 });
 
-test("whoever has written a message is called, looked at and written to by the menu on their name", async () => {
+test("the menu on a sender's name can mention them, open their card and write to them", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const conversationId = await createGroup(chen, "评审组");
@@ -119,7 +119,7 @@ test("whoever has written a message is called, looked at and written to by the m
     .waitFor();
 });
 
-test("by keys: the menu of the clicked message, forwarding from there, and Escape back to the messages", async () => {
+test("the menu of the clicked message opens by keyboard, forwards, and returns the focus to the messages", async () => {
   const { page } = await signedIn();
   await say(page, "改到四点");
   await openChat(page, TOGETHER);
@@ -144,7 +144,7 @@ test("by keys: the menu of the clicked message, forwarding from there, and Escap
   await eventually(async () => expect(await atMessages()).toBe(true));
 });
 
-test("what stands behind an article, a document, an application's card and a contact card opens by the menu", async () => {
+test("the menu opens what an article, a document, an application's card or a contact card links to", async () => {
   const page = (id: number) => `https://news.example/${id}`;
   const article = { title: "值班安排", content: "", url: page(1), previewImageUrl: "", uniqid: "1" };
   const document = { documentType: 0, mainid: "", mainidDesc: "" };

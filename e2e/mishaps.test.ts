@@ -67,7 +67,7 @@ test.each<[string, (app: App) => unknown]>([
   ["the pages", (app) => killProcesses(app, (command) => command.includes("--type=renderer"))],
   ["the browser", (app) => killProcesses(app, isBrowser)],
   ["the engine", async (app) => (await breakEngine(app)).quit()],
-])("the end of %s while somebody writes leaves no lock, and each word once", async (_, end) => {
+])("killing %s while somebody writes leaves no lock, and each message exists once", async (_, end) => {
   const { app, page } = await signedIn();
   const socketFolder = dirname(readlinkSync(join(app.dataDir, "browser/SingletonSocket")));
   await open(page, "陈志远");
@@ -86,7 +86,7 @@ test.each<[string, (app: App) => unknown]>([
   await eventually(async () => expect(await words()).toEqual(written));
 });
 
-test("a kill while the browser is still writing: what was sent last is a message or a draft, not both", async () => {
+test("after a kill right after sending, the text is either a message or a draft, never both", async () => {
   const { app, page } = await signedIn();
   await open(page, "陈志远");
   await page.keyboard.type("只有一次");
@@ -104,7 +104,7 @@ test("a kill while the browser is still writing: what was sent last is a message
   });
 });
 
-test("a kill while the engine signs somebody in: the next start is signed in", async () => {
+test("a client killed during the sign-in is signed in after its next start", async () => {
   const { app, page } = await atSignIn();
   await ask(page, "debug/disturb", { command: "profile/login", delayMs: 60_000 });
   await page.evaluate(() => ipcOn("ipc-channel-main-2-renderers", () => Reflect.set(globalThis, "isLoading", true)));
@@ -116,7 +116,7 @@ test("a kill while the engine signs somebody in: the next start is signed in", a
   await open(after, "陈志远");
 });
 
-test("an engine that dies during the sign-in: the client comes back, says so, and signs in", async () => {
+test("when the engine crashes during the sign-in, the client restarts, says so and can sign in", async () => {
   const { app, page } = await atSignIn();
   await ask(page, "debug/disturb", { command: "profile/login", silent: true });
   await signIn(page, "linxiaoyu");
@@ -130,7 +130,7 @@ test("an engine that dies during the sign-in: the client comes back, says so, an
   await after.quit();
 });
 
-test("a copy in the place of the organisation's file: the client takes it up by itself, with what was half written", async () => {
+test("when the organisation's file is replaced by a copy, the client opens it and keeps unsent text", async () => {
   const { app, page } = await signedIn();
   await open(page, "陈志远");
   await page.keyboard.insertText("写到一半");
@@ -148,7 +148,7 @@ test("a copy in the place of the organisation's file: the client takes it up by 
   await after.quit();
 });
 
-test("a copy in the place of the organisation's file beside something half filled in: the reason comes before the question", async () => {
+test("when the organisation's file is replaced while a form is filled in, the reason is shown first", async () => {
   const { app, page } = await signedIn();
   await page.evaluate(() => ipcSend("hasUnsaved", true));
   const file = organisationIn(app.dataDir);
@@ -166,7 +166,7 @@ test("a copy in the place of the organisation's file beside something half fille
   expect(await page.getByRole("dialog").count()).toBe(0);
 });
 
-test("a backup that is put back after a power cut stays whole, and so does what was there before", async () => {
+test("after a power cut, a restored backup is not damaged by the former database's log", async () => {
   const { app, page } = await signedIn();
   await open(page, "陈志远");
   await write(page, "早先");
@@ -198,7 +198,7 @@ test("a backup that is put back after a power cut stays whole, and so does what 
   }
 });
 
-test("with the clock set back an hour an answer still comes last, its chat first, and the person is told", async () => {
+test("with the clock set back by an hour, new messages are still the last, and the person is told", async () => {
   const anHourAhead = (change: Change) => {
     change.run`UPDATE messages SET time = time + 3600, id = CAST(CAST(id AS INTEGER) + 3600000000000 AS TEXT)`;
     change.run`UPDATE seats SET is_pinned = 0`;
@@ -240,7 +240,7 @@ async function smallDisk() {
   };
 }
 
-test.runIf(mayMount)("a full disk is named, takes no word, and all goes on once there is room", async () => {
+test.runIf(mayMount)("a full disk is reported and loses no text, and everything works once there is room", async () => {
   const { fill, free, ...disk } = await smallDisk();
   const { app, page } = await startAtLogin(disk);
   await signIn(page, "linxiaoyu");
@@ -271,45 +271,42 @@ test.runIf(mayMount)("a full disk is named, takes no word, and all goes on once 
   expect((await lastTexts(after, 20)).filter((text) => text === long)).toHaveLength(1);
 });
 
-test.runIf(mayMount)(
-  "on a full disk a file neither leaves nor arrives by half; with room again both come whole",
-  async () => {
-    const { fill, free, ...disk } = await smallDisk();
-    const { app, page } = await startAtLogin(disk);
-    await signIn(page, "linxiaoyu");
-    await open(page, "陈志远");
-    const sent = page.getByRole("article").filter({ hasText: "大.bin" });
-    const received = page.getByRole("article").filter({ hasText: "数据治理周报.pdf" }).last();
-    const download = received.getByRole("button", { name: /^(重新)?下载$/ });
-    const { fileDownloadPath } = (await ask(page, "profile/OperationGeneralSetting", { operation: "get" })).data!;
-    const inDisk = (path: string) => `/proc/${app.pid}/root${path}`;
-    const downloads = () => readdirSync(inDisk(fileDownloadPath));
-    await eventually(() => expect(downloads()).toEqual(["数据治理周报.pdf"]));
-    rmSync(inDisk(join(fileDownloadPath, "数据治理周报.pdf")));
-    const folder = mkdtempSync(join(tmpdir(), "kelvo-large-"));
-    onTestFinished(() => rmSync(folder, { recursive: true }));
-    const path = join(folder, "大.bin");
-    writeFileSync(path, Buffer.alloc(12_000_000, "青"));
+test.runIf(mayMount)("on a full disk no file is sent or saved in part, and both work once there is room", async () => {
+  const { fill, free, ...disk } = await smallDisk();
+  const { app, page } = await startAtLogin(disk);
+  await signIn(page, "linxiaoyu");
+  await open(page, "陈志远");
+  const sent = page.getByRole("article").filter({ hasText: "大.bin" });
+  const received = page.getByRole("article").filter({ hasText: "数据治理周报.pdf" }).last();
+  const download = received.getByRole("button", { name: /^(重新)?下载$/ });
+  const { fileDownloadPath } = (await ask(page, "profile/OperationGeneralSetting", { operation: "get" })).data!;
+  const inDisk = (path: string) => `/proc/${app.pid}/root${path}`;
+  const downloads = () => readdirSync(inDisk(fileDownloadPath));
+  await eventually(() => expect(downloads()).toEqual(["数据治理周报.pdf"]));
+  rmSync(inDisk(join(fileDownloadPath, "数据治理周报.pdf")));
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-large-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const path = join(folder, "大.bin");
+  writeFileSync(path, Buffer.alloc(12_000_000, "青"));
 
-    fill();
-    await received.locator("[data-card] > button").first().hover();
-    await download.click();
-    await received.getByText("下载失败").waitFor();
-    expect(downloads()).toEqual([]);
-    free();
-    await download.click();
-    await eventually(() => expect(downloads()).toEqual(["数据治理周报.pdf"]));
+  fill();
+  await received.locator("[data-card] > button").first().hover();
+  await download.click();
+  await received.getByText("下载失败").waitFor();
+  expect(downloads()).toEqual([]);
+  free();
+  await download.click();
+  await eventually(() => expect(downloads()).toEqual(["数据治理周报.pdf"]));
 
-    const conversationId = TOGETHER as ConversationId;
-    await ask(page, "message/sendMessage", { conversationId, file: { name: "大.bin", path, size: 12_000_000 } });
-    fill();
-    await sent.getByText("上传失败").waitFor();
-    free();
-    await sent.getByRole("button", { name: "重新发送" }).click();
-    await sent.getByText("11.44 M").waitFor();
-    await sent.getByRole("button", { name: "重新发送" }).waitFor({ state: "detached" });
-  },
-);
+  const conversationId = TOGETHER as ConversationId;
+  await ask(page, "message/sendMessage", { conversationId, file: { name: "大.bin", path, size: 12_000_000 } });
+  fill();
+  await sent.getByText("上传失败").waitFor();
+  free();
+  await sent.getByRole("button", { name: "重新发送" }).click();
+  await sent.getByText("11.44 M").waitFor();
+  await sent.getByRole("button", { name: "重新发送" }).waitFor({ state: "detached" });
+});
 
 test("a client that cannot start says why on the desktop", async () => {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-failure-"));

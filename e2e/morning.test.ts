@@ -40,7 +40,7 @@ const watch = (page: Page) =>
   });
 const seenIn = (page: Page) => page.evaluate(() => [...(globalThis as unknown as { seenIds: Set<string> }).seenIds]);
 
-test("of 300 messages in ten chats none is lost to somebody who is interrupted again and again", async () => {
+test("300 unread messages in ten chats are all found again despite many interruptions", async () => {
   const { app, page: first } = await signedIn();
   const chen = await colleagueOf(app);
   const groups: ConversationId[] = [];

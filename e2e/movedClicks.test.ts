@@ -14,7 +14,7 @@ const cases = [
   { when: "its row moves away while text is being selected", change: "addRow", by: 40, clicked: [] },
 ] as const;
 
-test("a click goes once to what was pressed, wherever that is now, and not after a drag", async () => {
+test("a click counts once for the pressed element, also if that has moved, but not after a drag", async () => {
   const { page } = await atSignIn();
   for (const { when, change, clicked, ...more } of cases) {
     await page.evaluate(() => {
@@ -51,7 +51,7 @@ test("a click goes once to what was pressed, wherever that is now, and not after
   }
 });
 
-test("a click counts although the pointer has gone on before the desktop passes it on", async () => {
+test("a click counts although the pointer moves on before the desktop reports it", async () => {
   const { page } = await atSignIn();
   await page.evaluate(() => {
     const button = document.createElement("button");

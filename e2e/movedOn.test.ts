@@ -15,7 +15,7 @@ const PROJECT = "R:10000000000000000000" as ConversationId;
 
 const delay = (page: Page, command: string) => ask(page, "debug/disturb", { command, delayMs: LATE_MS });
 
-test("the telephone of a group rings nobody once another group is open", async () => {
+test("a late answer to a group's call button calls nobody once another group is open", async () => {
   const { page } = await signedIn();
   const small = await createGroup(page, "割接");
   await openChat(page, PROJECT);
@@ -32,7 +32,7 @@ test("the telephone of a group rings nobody once another group is open", async (
   expect(await callsOf(page, "message/checkCanSendMessage")).toHaveLength(2);
 });
 
-test("a sender typed before the group's members are known is one", async () => {
+test("a sender typed into the search before the members are loaded becomes a condition", async () => {
   const { page } = await signedIn();
   await openChat(page, PROJECT);
   await boxOf(page).waitFor();
@@ -45,7 +45,7 @@ test("a sender typed before the group's members are known is one", async () => {
   await bar.getByRole("button", { name: "聊天记录: 评审" }).waitFor();
 });
 
-test("a message's menu does not open over the next chat", async () => {
+test("the menu of a message does not open in the next chat", async () => {
   const { page } = await signedIn();
   await say(page, "改到四点");
   await openChat(page, TOGETHER);
@@ -59,7 +59,7 @@ test("a message's menu does not open over the next chat", async () => {
   expect(await isMenuShown()).toBe(false);
 });
 
-test("the question whether to leave goes with the picker that has done its work", async () => {
+test("the question whether to discard closes with its picker when the group has been created", async () => {
   const { page } = await signedIn();
   await page.keyboard.press("Control+n");
   await page.getByRole("combobox", { name: "搜索" }).and(page.locator(":focus")).waitFor();

@@ -22,7 +22,7 @@ const ok = (page: Page) => page.getByRole("button", { name: "确定" });
 const field = (page: Page, row: string, name: string) => page.getByRole("group", { name: row }).getByLabel(name);
 const isClosed = (page: Page) => eventually(() => expect(page.isClosed()).toBe(true));
 
-test("a server set by hand is used once it answers and the person has confirmed it", async () => {
+test("a server entered by hand is used once it answers and the person has confirmed it", async () => {
   const { app, page: main } = await withoutServer();
   await main.getByRole("button", { name: "网络设置" }).click();
   const page = await openSettings(app);
@@ -54,7 +54,7 @@ test("a server set by hand is used once it answers and the person has confirmed 
   await main.getByPlaceholder("密码").waitFor();
 });
 
-test("a server set from a menu leads on to the sign-in", async () => {
+test("a server chosen from a menu leads on to the sign-in", async () => {
   const { app } = await withoutServer();
   const page = await openSettings(app);
   await field(page, "组织机构域", "组织机构域").fill("qinghe");
@@ -63,7 +63,7 @@ test("a server set from a menu leads on to the sign-in", async () => {
   await app.mainPage().getByPlaceholder("密码").waitFor();
 });
 
-test("a proxy needs an address and a port; what was typed survives a look at other choices, and a restart of the window", async () => {
+test("a proxy needs an address and a port, and typed values survive other choices and a restart", async () => {
   const { app } = await withoutServer();
   let page = await openSettings(app);
   const type = () => page.getByRole("combobox", { name: "代理类型" });

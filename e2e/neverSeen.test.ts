@@ -40,7 +40,7 @@ async function talk(by: Asker, conversationId: ConversationId, count: number, me
   return ids;
 }
 
-test("after two absences, other chats and a restart the guides lead to the first message that was never seen, and to who calls", async () => {
+test("after absences and a restart, buttons lead to the first unseen message and to mentions", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const [group, other] = [await createGroup(chen, "割接"), await createGroup(chen, "值班")];
@@ -98,7 +98,7 @@ test("after two absences, other chats and a restart the guides lead to the first
   await rowOf(again, group).getByText("[有人@我]").waitFor({ state: "detached" });
 });
 
-test("what comes while somebody reads farther up keeps its number, its mark and its guides", async () => {
+test("new messages keep their number and buttons while somebody reads older ones", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const [group, other] = [await createGroup(chen, "割接"), await createGroup(chen, "值班")];
@@ -128,7 +128,7 @@ test("what comes while somebody reads farther up keeps its number, its mark and 
   await comesIntoSight(page, last!);
 });
 
-test("chats that are only passed by key or by a wrong click keep their numbers", async () => {
+test("chats that are only passed by arrow keys or opened by mistake stay unread", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const groups: ConversationId[] = [];
@@ -153,7 +153,7 @@ test("chats that are only passed by key or by a wrong click keep their numbers",
   }
 });
 
-test("with nobody at the machine nothing is seen, and all of it is found afterwards", async () => {
+test("while nobody is at the machine, nothing counts as seen", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const group = await createGroup(chen, "割接");
@@ -176,7 +176,7 @@ test("with nobody at the machine nothing is seen, and all of it is found afterwa
   await comesIntoSight(page, ids[0]!);
 });
 
-test("a chat that was marked as unread by hand has nothing new; a call that was passed over can be marked as read", async () => {
+test("a chat marked as unread by hand has no new messages, and a skipped mention can be marked as read", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const [group, other] = [await createGroup(chen, "割接"), await createGroup(chen, "值班")];

@@ -19,7 +19,7 @@ async function openNotice(app: App, id: ConversationId, type: "edit" | "view"): 
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 const noticeOf = async (by: Asker, id: ConversationId) => (await recordOf(by, id)).notice[0]?.content;
 
-test("a notice reaches the others' chat and their window; what looks like markup in it is text", async () => {
+test("a group notice reaches chat and window of the others, and markup in it is text", async () => {
   const lin = await signedIn();
   const chen = await signedInBeside(lin.app, "chenzhiyuan");
   const id = await createGroup(lin.page, "割接", [LIN, CHEN, ZHOU]);
@@ -59,7 +59,7 @@ test("a notice reaches the others' chat and their window; what looks like markup
   await eventually(async () => expect(await noticeOf(lin.page, id)).toBeUndefined());
 });
 
-test("closing a notice with changes asks, whoever closes it; without them it does not", async () => {
+test("closing a notice asks if it was changed, whoever closes it", async () => {
   const { app, page: main } = await signedIn();
   const id = await createGroup(main, "割接");
   let page = await openNotice(app, id, "edit");
@@ -87,7 +87,7 @@ test("closing a notice with changes asks, whoever closes it; without them it doe
   await eventually(async () => expect(await titles()).not.toContain(TITLE));
 });
 
-test("what was written stays when it cannot be published, or another notice is asked for", async () => {
+test("the text of a notice stays if it cannot be published or another notice is opened", async () => {
   const { app, page: main } = await signedIn();
   const [id, other] = [await createGroup(main, "割接"), await createGroup(main, "午饭")];
   const page = await openNotice(app, id, "edit");
@@ -114,7 +114,7 @@ test("what was written stays when it cannot be published, or another notice is a
   expect(await noticeOf(main, other)).toBeUndefined();
 });
 
-test("whoever would replace a notice that they have not seen is told whose it is", async () => {
+test("publishing over a notice that somebody has not seen yet tells them whose it is", async () => {
   const { app, page: main } = await signedIn();
   const chen = await colleagueOf(app);
   const id = await createGroup(main, "割接");
@@ -155,7 +155,7 @@ test("whoever would replace a notice that they have not seen is told whose it is
   await question().waitFor();
 });
 
-test("whoever may not write the notice reads it, and is told who may", async () => {
+test("people who may not write the notice can read it and see who may", async () => {
   const { app } = await signedIn();
   const chen = await colleagueOf(app);
   const id = await createGroup(chen, "割接");

@@ -29,7 +29,7 @@ async function minimise(page: Page): Promise<void> {
   );
 }
 
-test("wherever the window is, a message tells of itself, and a click leads into its chat", async () => {
+test("a new message shows a notification wherever the window is, and a click on it opens the chat", async () => {
   const bus = await ownBus();
   const notices = await startNoticeService(bus);
   const { app, page } = await signedIn({ env: bus.env });
@@ -55,7 +55,7 @@ test("wherever the window is, a message tells of itself, and a click leads into 
   }
 });
 
-test("in a flood one notice stands for each chat, and goes when the chat is read or the person has left", async () => {
+test("many messages show one notification for each chat, which goes when the chat is read or left", async () => {
   const bus = await ownBus();
   const notices = await startNoticeService(bus);
   const { app, page } = await signedIn({ env: bus.env });
@@ -79,7 +79,7 @@ test("in a flood one notice stands for each chat, and goes when the chat is read
   await eventually(() => expect(notices.standing()).toEqual([]));
 });
 
-test("the notice of a message that is recalled gives way to the newest one that is left", async () => {
+test("the notification of a recalled message is replaced by the newest remaining one", async () => {
   const bus = await ownBus();
   const notices = await startNoticeService(bus);
   const { app, page } = await signedIn({ env: bus.env });
@@ -102,7 +102,7 @@ test.each<[string, (bus: TestBus) => unknown]>([
       return bus.serve(name, { [`${name}.GetCapabilities`]: () => undefined });
     },
   ],
-])("%s the task bar marks the window, its icon in the tray blinks, and the sound plays", async (_, prepare) => {
+])("%s a new message marks the window in the task bar, blinks in the tray and plays the sound", async (_, prepare) => {
   const bus = await ownBus();
   await prepare(bus);
   const tray = await startTrayHost(bus);
@@ -129,7 +129,7 @@ test.each<[string, (bus: TestBus) => unknown]>([
   await eventually(async () => expect(await isUrgent(id)).toBe(false));
 });
 
-test("a click on the notice of an application leads to its page", async () => {
+test("a click on an application's notification opens its page", async () => {
   const bus = await ownBus();
   const notices = await startNoticeService(bus);
   const apps = await talkingSite();

@@ -96,7 +96,7 @@ async function cancelPrinting(window: Page, opener?: number): Promise<number> {
 }
 
 test.for(Object.entries(PLACES))(
-  "in %s a page prints, hands out files and posts a form beside itself",
+  "in %s a page can print, offer files and post a form into another tab",
   async ([, show]) => {
     const office = await site(OFFICE_PAGES);
     const { asked } = office;
@@ -130,7 +130,7 @@ test.for(Object.entries(PLACES))(
   },
 );
 
-test("a page gets the keys back from a dialog that has opened over it", async () => {
+test("a page gets the focus back from a dialog that has opened over it", async () => {
   const office = await site(OFFICE_PAGES);
   const page = await openApp(await signedIn({ change: withOffice(office) }));
   const hears = (key: string) =>

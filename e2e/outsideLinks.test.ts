@@ -13,7 +13,7 @@ const opens = (page: Page, id: string) =>
 
 const CHEN = "S:20000001_20000002";
 
-test("a link opens its chat in the running client, once, or says why not", async () => {
+test("a link from outside opens its chat in the running client, once, or shows why it cannot", async () => {
   const { app, page } = await signedIn();
   const group = (await page.locator("[role=option][id^='R:']").first().getAttribute("id")) as ConversationId;
   const { chatId } = (await ask(page, "conversation/exchangeRoomIdToChatId", { roomId: group, agentId: "7" })).data;
@@ -41,7 +41,7 @@ test("a link opens its chat in the running client, once, or says why not", async
   expect(await inStore(page, "currentConversationId")).toBe(CHEN);
 });
 
-test("a link that comes before anybody is signed in waits for them", async () => {
+test("a link that comes before sign-in opens afterwards", async () => {
   const link = "dezaziduze://message?userid=chenzhiyuan";
   const { app, page } = await atSignIn();
   await startAgain(app, link);

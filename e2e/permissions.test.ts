@@ -12,7 +12,7 @@ import { colleagueOf, signedIn } from "./situations.ts";
 
 const [JI, WU] = ["20000055", "20000057"] as [UserId, UserId];
 
-test("whoever wants to be asked is asked, and both can write after the yes", async () => {
+test("a chat with somebody who has to agree first is requested, and both can write after the approval", async () => {
   const { app, page } = await signedIn();
   const { app: other, page: his } = await startAtLogin({ organisation: organisationIn(app.dataDir) });
   await signIn(his, "yuqinghe");
@@ -57,7 +57,7 @@ test("whoever wants to be asked is asked, and both can write after the yes", asy
   await other.quit();
 });
 
-test("somebody outside is added from the chat that refuses to take a message", async () => {
+test("somebody outside can be added as a contact in the chat that has refused a message", async () => {
   const { app, page } = await signedIn();
   await ask(page, "conversation/createConversation", { userIds: [WU], conversationName: "" });
   await tab(page, "通讯录").click();
@@ -93,7 +93,7 @@ test("somebody outside is added from the chat that refuses to take a message", a
   expect(lists).toMatchObject([{ userId: LIN, applyReason: "我是林晓雨，一起做年报。" }]);
 });
 
-test("whoever was removed by somebody outside is told why the telephone does not ring, and asks again", async () => {
+test("a call to somebody outside who has removed the contact says so, and offers to ask again", async () => {
   const { app, page } = await signedIn();
   const ji = await colleagueOf(app, "jimingxuan");
   const { kDeleteFriend, kAgree } = ExternalOperateType;
@@ -122,7 +122,7 @@ test("whoever was removed by somebody outside is told why the telephone does not
   await page.getByRole("status").getByText("添加对方为联系人后，对方才能回复你").waitFor();
 });
 
-test("the chat that needs the real name opens once it is given", async () => {
+test("a chat that needs a verified name opens once the name is entered", async () => {
   const { app, page } = await signedIn({
     change: ({ commit }) => commit(({ run }) => run`UPDATE people SET is_real_name_verified = 0 WHERE id = ${LIN}`),
   });
@@ -135,7 +135,7 @@ test("the chat that needs the real name opens once it is given", async () => {
   await page.getByRole("heading", { name: "康乐" }).waitFor();
 });
 
-test("a window without room for a dialog has the main window show it", async () => {
+test("a window that is too small for a dialog shows it in the main window", async () => {
   const { app, page } = await signedIn();
   const small = await openHistory(app);
   await small.evaluate(() => ipcInvoke("invoke_current_window", { setMinimumSize: [300, 200] }));

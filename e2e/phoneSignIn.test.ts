@@ -24,7 +24,7 @@ function readCode(page: Page): Promise<string> {
   });
 }
 
-test("a phone lets its person in by a code, and without one the next time", async () => {
+test("a phone signs its owner in by scanning a code, and the next time without one", async () => {
   const { app, page } = await atSignIn();
   await ask(page, "debug/OpenDebugMode", { open_debug: true });
   await chooseMethod(page, "扫码登录");

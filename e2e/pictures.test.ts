@@ -40,7 +40,7 @@ const video: Written = () => ({
   size: 1000,
 });
 
-test("a held arrow leads through 40 pictures and past the videos between them, to the first and the last", async () => {
+test("holding an arrow key shows one picture after the other and leaves videos out", async () => {
   const written: Written[] = [];
   for (let number = 1; number <= 40; number++) {
     const name = `${number}.png`;
@@ -66,7 +66,7 @@ test("a held arrow leads through 40 pictures and past the videos between them, t
   expect(await pictureIn(viewer).evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(140);
 });
 
-test("a picture keeps its proportions while it is zoomed, dragged, turned and shown in its own size", async () => {
+test("a picture keeps its proportions when zoomed, dragged, turned and shown in its own size", async () => {
   const { app, cards } = await read([picture("wide.png", await png(900, 600), { width: 900, height: 600 })]);
   await cards[0]!.dblclick();
   const viewer = await viewerOf(app);
@@ -100,7 +100,7 @@ test("a picture keeps its proportions while it is zoomed, dragged, turned and sh
   expect((await theWindow(VIEWER)).bounds).toMatchObject({ width: 522, height: 880 });
 });
 
-test("20,000 by 20,000 pixels are shown, also when their sender calls them few", async () => {
+test("a picture of 20,000 by 20,000 pixels is shown, also if the message gives a smaller size", async () => {
   const { app, page, cards } = await read([picture("plan.png", await png(20_000, 20_000))]);
   await shows(cards[0]!, 600);
   await cards[0]!.dblclick();
@@ -110,7 +110,7 @@ test("20,000 by 20,000 pixels are shown, also when their sender calls them few",
   await boxOf(page).fill("still there");
 });
 
-test("by keyboard a picture opens and closes, and the focus is back on it", async () => {
+test("a picture can be opened and closed by keyboard, and has the focus again", async () => {
   const { app, page, cards } = await read([picture("a.png", await png(200, 50))]);
   await shows(cards[0]!, 200);
   await cards[0]!.click();
@@ -126,7 +126,7 @@ test("by keyboard a picture opens and closes, and the focus is back on it", asyn
   }
 });
 
-test("a picture is copied, saved, kept and fetched again; where it cannot be had, that is said", async () => {
+test("a picture can be copied, saved, kept and loaded again, and says if it is missing", async () => {
   const bytes = await png(200, 50);
   const { app, page, cards } = await read([picture("图 1.png", bytes), picture("gone.png", await png(100, 50, "red"))]);
   await shows(cards[0]!, 200);

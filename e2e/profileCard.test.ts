@@ -28,7 +28,7 @@ async function outwait(page: Page, delayMs: number) {
   await ask(page, "profile/getUser", { userId: CHEN });
 }
 
-test("whoever is clicked last is shown alone, and the card is whole and stays where it is", async () => {
+test("only the card of the person clicked last is shown, whole and at a fixed place", async () => {
   const { page } = await signedIn();
   await openTeam(page);
   await ask(page, "debug/disturb", { command: "profile/getUser", delayMs: 500, times: 1 });
@@ -52,7 +52,7 @@ test("whoever is clicked last is shown alone, and the card is whole and stays wh
   expect(after.y + after.height).toBeLessThan(height!);
 });
 
-test("by keys alone a colleague gets another name, which all places take, and a letter", async () => {
+test("a colleague's remark can be changed by keyboard, and then shows everywhere", async () => {
   const { app, page } = await signedIn();
   await openChat(page, TOGETHER);
   const title = titleOf(page, "陈志远").getByRole("button");
@@ -94,7 +94,7 @@ test("by keys alone a colleague gets another name, which all places take, and a 
   await window.getByText("陈志远(Zhiyuan Chen)").waitFor();
 });
 
-test("what is being written about somebody is kept when the next card is asked for, or that card waits", async () => {
+test("an unsaved description is stored before the next card opens; if that fails, the card stays", async () => {
   const { page } = await signedIn();
   await openTeam(page);
   await member(page, "周若彤").click();
@@ -113,7 +113,7 @@ test("what is being written about somebody is kept when the next card is asked f
   expect((await ask(page, "profile/getUser", { userId: ZHOU })).data.description).toBe("周五不在");
 });
 
-test("Escape steps back on a card after a click beside it too", async () => {
+test("Escape steps back in a card also after a click outside of it", async () => {
   const { page } = await signedIn();
   await openTeam(page);
   await member(page, "周若彤").click();
@@ -136,7 +136,7 @@ test("Escape steps back on a card after a click beside it too", async () => {
 const openCardWindow = (by: Page, userId: string, name: string, event = { screenX: 100, screenY: 100 }) =>
   open(by, "showProfileWin", { userInfo: { userId, name }, title: name, isSelfForceSend: true, event });
 
-test("what a record brings late stands beside the name that is being written, and is kept with it", async () => {
+test("data that arrives late is shown beside the remark that is being written", async () => {
   const { app, page } = await signedIn();
   const history = await openHistory(app);
   await openCardWindow(history, ZHOU, "周若彤");
@@ -150,7 +150,7 @@ test("what a record brings late stands beside the name that is being written, an
   expect((await ask(page, "profile/getUser", { userId: ZHOU })).data.description).toBe("周五不在");
 });
 
-test("other windows show cards in one window of its own, which writes to the person and explains refusals there", async () => {
+test("other windows show cards in a separate window, which can open chats and explains refusals", async () => {
   const { app, page } = await signedIn();
   const history = await openHistory(app);
   const id = await openCardWindow(history, ZHOU, "周若彤", { screenX: 100_000, screenY: 100_000 });
@@ -178,7 +178,7 @@ test("other windows show cards in one window of its own, which writes to the per
   await history.getByRole("dialog").getByRole("button").first().waitFor();
 });
 
-test("values of a card are copied from their menu, for which it stays, and by keys", async () => {
+test("values in a card can be copied by menu and by keyboard, and the card stays open", async () => {
   const { app, page } = await signedIn();
   const copied = (text: string) => eventually(async () => expect(await clipboardAs("UTF8_STRING")).toBe(text));
   const copyFrom = async (card: Locator) => {
@@ -204,7 +204,7 @@ test("values of a card are copied from their menu, for which it stays, and by ke
   await copyFrom((await pageOf(app, "陈志远")).getByRole("dialog"));
 });
 
-test("what a colleague writes about themselves runs nothing, opens nothing but web pages and adds no recipient", async () => {
+test("a colleague's own profile cannot run scripts, open anything but web pages or add mail recipients", async () => {
   const opened = listeningBrowser();
   const link = (url: string) => ({ value: "", urlName: "主页", url });
   const { page } = await signedIn({
@@ -229,7 +229,7 @@ test("what a colleague writes about themselves runs nothing, opens nothing but w
   expect(await messages(page).count()).toBeGreaterThan(0);
 });
 
-test("somebody outside who has applied is accepted on their card, which shows what it may at once", async () => {
+test("somebody outside who has applied can be accepted on their card", async () => {
   const link = `<a href="/more" target="_blank" style="position: fixed; inset: 0">more</a>`;
   const company = await site({ "/": `<title>云麓</title>${link}`, "/more": "<title>More</title>" });
   const { app, page } = await signedIn({
@@ -262,7 +262,7 @@ test("somebody outside who has applied is accepted on their card, which shows wh
   await view.waitFor({ state: "detached" });
 });
 
-test("what a card's own window has to say waits there for an answer, wherever the pointer has gone", async () => {
+test("messages in a card's own window wait for an answer, also when the pointer has left it", async () => {
   const { app, page } = await signedIn({
     change: (organisation) =>
       organisation.commit((change) => {

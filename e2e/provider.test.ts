@@ -39,7 +39,7 @@ async function followLink(page: Page): Promise<void> {
   });
 }
 
-test("an identity provider's page signs somebody in, by keyboard alone, though it has a program too", async () => {
+test("an identity provider's page signs somebody in by keyboard, although there is also a program", async () => {
   const { app, page } = await atSignInWith({ thirdPartyLoginScheme: "authenticator://login" });
   await ask(page, "debug/OpenDebugMode", { open_debug: true });
   await button(page, "更多登录方式").click();
@@ -65,7 +65,7 @@ test("an identity provider's page signs somebody in, by keyboard alone, though i
   expect(traces(app).includes(code)).toBe(false);
 });
 
-test("a provider that has nothing but a program is refused, and says so", async () => {
+test("a provider that offers only a program is refused with a message", async () => {
   const { page } = await atSignInWith({ thirdPartyLoginH5Url: "", thirdPartyLoginScheme: "authenticator://login" });
   await button(page, "更多登录方式").click();
   await button(page, "统一认证登录").click();
@@ -73,7 +73,7 @@ test("a provider that has nothing but a program is refused, and says so", async 
   await page.getByText("暂不支持第三方应用登录，请切换登录方式").waitFor();
 });
 
-test("only the page itself leads back, once, and its person is told when that was not enough", async () => {
+test("only the provider's top page can return to the client, once, and a refused sign-in is shown", async () => {
   const pages = {
     "/": `<iframe src="/advertisement" onload="setTimeout(lead, 100)"></iframe>
       <script>function lead() { document.cookie = "known=yes"; location.href = "${linkWith("script")}" }</script>`,
@@ -97,7 +97,7 @@ test("only the page itself leads back, once, and its person is told when that wa
   expect((await ask(page, "profile/IsCurrentUserLogin")).data.result).toBe(false);
 });
 
-test("from the system's browser a link leads back only to somebody who waits for it, and once", async () => {
+test("a link from the system's browser signs in only somebody who waits for it, and only once", async () => {
   const opened = listeningBrowser();
   const address = "https://id.example/start";
   const { app, page } = await atSignInWith({ thirdPartyLoginH5Url: "", thirdPartyLoginScheme: `${address}?for=lin` });

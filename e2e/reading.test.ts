@@ -94,7 +94,7 @@ const jumpTo = (page: Page, id: MessageId) =>
       .then((bus) => bus.$emit("Event:jumpShowMessageItem", "${id}", "search"))`,
   );
 
-test("a jump ends on a message that was never drawn and marks it; the place outlasts a change of chat to the pixel", async () => {
+test("a jump marks its message also if it was never drawn; a chat keeps its exact scroll position", async () => {
   const page = await startWithLongChat();
   await openChat(page, LONG_CHAT);
   await eventually(async () => expect(await messages(page).locator(".picture img").count()).toBeGreaterThan(0));
@@ -141,7 +141,7 @@ test("a jump ends on a message that was never drawn and marks it; the place outl
   await guide(page, "回到最新位置").waitFor({ state: "detached" });
 });
 
-test("rows that grow are followed at the end, but never pull back somebody who is leaving it", async () => {
+test("at the end, the view follows growing rows, but never pulls back somebody who scrolls up", async () => {
   const page = await startWithLongChat();
   await openChat(page, LONG_CHAT);
   await messages(page).first().waitFor();
@@ -170,7 +170,7 @@ const failReading = (page: Page, times?: 0) =>
 const failure = (page: Page) => page.getByText("信息拉取失败");
 const retry = (page: Page) => failure(page).getByRole("button", { name: "重试" });
 
-test("a chat that cannot be read says so beside what comes, which counts as read once all is there", async () => {
+test("a chat that cannot be read says so, and its new messages count as read only once all is loaded", async () => {
   const { page, say } = await startWriterAndReader();
   const unread = async () => (await recordOf(page, TOGETHER)).unreadCount;
   await ask(page, "conversation/clearConversationUnreadCount", { conversationId: TOGETHER });
@@ -203,7 +203,7 @@ test("a chat that cannot be read says so beside what comes, which counts as read
   await staysAtEnd(page);
 });
 
-test("older messages that cannot be read are missed, and tried again", async () => {
+test("a failure to load older messages is shown, and loading can be repeated", async () => {
   const page = await startWithLongChat();
   await openChat(page, LONG_CHAT);
   await staysAtEnd(page);
@@ -223,7 +223,7 @@ test("older messages that cannot be read are missed, and tried again", async () 
     .waitFor();
 });
 
-test("what somebody else has written just before stands above one's own, though it is heard later", async () => {
+test("messages are ordered by the time of sending, also if an earlier one arrives late", async () => {
   const { app, page } = await signedIn();
   const sayAtOnce = atOnce(app);
   await openChat(page, TOGETHER);
@@ -240,7 +240,7 @@ test("what somebody else has written just before stands above one's own, though 
   expect(texts).toEqual([expect.stringContaining("你 1"), expect.stringContaining("我")]);
 });
 
-test("a file goes below what was said meanwhile: whoever is at the end stays there, whoever sends it again goes along", async () => {
+test("a file that is sent moves below newer messages, and the view stays at the end", async () => {
   const { app, page, say } = await startWriterAndReader();
   await openChat(page, TOGETHER);
   await messages(page).first().waitFor();
@@ -274,7 +274,7 @@ test("a file goes below what was said meanwhile: whoever is at the end stays the
   await staysAtEnd(page);
 });
 
-test("guides lead up to the first unread message and down to the first new one", async () => {
+test("buttons lead up to the first unread message and down to the first new one", async () => {
   const { page, say, recall } = await startWriterAndReader();
   await ask(page, "conversation/clearConversationUnreadCount", { conversationId: TOGETHER });
   const unread = await say("未读", 25);
@@ -310,7 +310,7 @@ test("guides lead up to the first unread message and down to the first new one",
   await guide(page, /条新信息|回到最新位置/).waitFor({ state: "detached" });
 });
 
-test("thousands of messages are followed at the end, and those that were never drawn are there on the way up", async () => {
+test("the end of the chat is followed during thousands of messages, and all are there when scrolling up", async () => {
   const { app, page } = await signedIn();
   const sayAtOnce = atOnce(app);
   await ask(page, "conversation/clearConversationUnreadCount", { conversationId: TOGETHER });
@@ -331,7 +331,7 @@ test("thousands of messages are followed at the end, and those that were never d
   await comesIntoSight(messages(page).filter({ hasText: "以下为新消息" }).getByText("未读 1", { exact: true }));
 });
 
-test("what comes is followed also when the row that has the focus leaves the part that is drawn", async () => {
+test("new messages are followed also when the focused row is no longer drawn", async () => {
   const { page, say } = await startWriterAndReader();
   await openChat(page, TOGETHER);
   await messages(page).getByRole("button", { name: "Agenda" }).last().focus();
@@ -343,7 +343,7 @@ test("what comes is followed also when the row that has the focus leaves the par
   expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true);
 });
 
-test("near the end nobody misses what comes: it is listed, counted until it is seen, and in sight after another chat", async () => {
+test("slightly above the end, new messages are counted until they are seen", async () => {
   const { page, say, recall } = await startWriterAndReader();
   await openChat(page, TOGETHER);
   await say("旧", 15);
@@ -379,7 +379,7 @@ test("near the end nobody misses what comes: it is listed, counted until it is s
   await comesIntoSight(line(page, "二 12"));
 });
 
-test("nothing is confirmed behind another tab or in a chat marked unread; what is in sight afterwards is", async () => {
+test("no message counts as read behind another tab or in a chat that was marked as unread", async () => {
   const { page, say } = await startWriterAndReader();
   const tab = (name: string) => page.getByRole("navigation").getByLabel(name).first().click();
   await openChat(page, TOGETHER);
@@ -405,7 +405,7 @@ test("nothing is confirmed behind another tab or in a chat marked unread; what i
   await eventually(async () => expect(await confirmed(page)).toContain(behind[0]));
 });
 
-test("below a web page nothing is read, and it goes when somebody opens a tab or a chat", async () => {
+test("no message counts as read below a web page, which closes when a tab or chat is opened", async () => {
   const { page, say } = await startWriterAndReader();
   const tab = (name: string) => page.getByRole("navigation").getByLabel(name).first().click();
   const company = await site({ "/": "<title>Company</title>" });
@@ -437,7 +437,7 @@ test("below a web page nothing is read, and it goes when somebody opens a tab or
   await page.locator(`[id="${PROJECT}"][aria-selected=true]`).waitFor();
 });
 
-test("the other person's typing shows at the end of the chat only", async () => {
+test("that the other person is typing is shown at the end of the chat only", async () => {
   const { page } = await signedIn();
   const types = (typeStatus: number) =>
     ask(page, "debug/pushEvent", {
@@ -459,7 +459,7 @@ test("the other person's typing shows at the end of the chat only", async () => 
   await page.getByText("对方正在").waitFor({ state: "detached" });
 });
 
-test("an own message shows who has read it, and can be recalled and written anew", async () => {
+test("an own message shows who has read it, and can be recalled and edited again", async () => {
   const { page } = await signedIn();
   await openChat(page, PROJECT);
   await field(page).fill("请确认时间");
@@ -484,7 +484,7 @@ test("an own message shows who has read it, and can be recalled and written anew
   await eventually(async () => expect(await field(page).innerText()).toContain("请确认时间"));
 });
 
-test("picked messages are copied in their order; own ones can stand on the left", async () => {
+test("selected messages are copied in their order, and own ones can be shown on the left", async () => {
   const { page } = await signedIn();
   await openChat(page, TOGETHER);
   for (const text of ["第一句", "第二句", "第三句"]) {
@@ -509,7 +509,7 @@ test("picked messages are copied in their order; own ones can stand on the left"
   await staysAtEnd(page);
 });
 
-test("a change of administrators leads to who they are", async () => {
+test("the message about new administrators opens the list of them", async () => {
   const { page } = await signedIn();
   await openChat(page, PROJECT);
   await messages(page).first().waitFor();

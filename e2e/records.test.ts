@@ -26,7 +26,7 @@ async function viewerOf(app: App, title: string): Promise<Page> {
 const widthOf = (image: Element) => (image as HTMLImageElement).naturalWidth;
 const rows = (viewer: Page) => viewer.getByRole("log").getByRole("article");
 
-test("a record shows all that it holds with the cards of the chat; its pictures lead only to each other", async () => {
+test("a record shows its messages like the chat, and browsing its pictures stays within the record", async () => {
   const png = async (width: number) => draw(width, 50).png().toBuffer();
   const { app, page, cards } = await read([
     picture("outside.png", await png(99)),
@@ -79,7 +79,7 @@ test("a record shows all that it holds with the cards of the chat; its pictures 
   await pictures.locator('[aria-disabled="true"][title="下一张"]').waitFor();
 });
 
-test("a second record takes the place of the first, also while that one still loads; a large one can be read and sent to its end", async () => {
+test("a second record replaces the first, also while that loads; a large one can be read to its end", async () => {
   const many = Array.from({ length: 3000 }, (_, at) => said(words(`旧的 ${at}`)));
   const { app, page, cards } = await read([record("第一份", many), record("第二份", [said(words("新的"))])]);
   await cards[0]!.dblclick();
@@ -123,7 +123,7 @@ test("a second record takes the place of the first, also while that one still lo
   });
 });
 
-test("two places show their maps, drawn from the organisation's service by one library; without it title and address", async () => {
+test("places show maps of the organisation's service, or without one their title and address", async () => {
   const square = await draw(256, 256, "#cfe3d4").png().toBuffer();
   const service = createServer((_, answer) => answer.writeHead(200, { "Content-Type": "image/png" }).end(square));
   await new Promise<void>((resolve) => service.listen(0, "127.0.0.1", resolve));
@@ -145,7 +145,7 @@ test("two places show their maps, drawn from the organisation's service by one l
   expect(await page.evaluate(libraries)).toBe(1);
 });
 
-test("a hostile record shows three levels, runs nothing, and opens nothing that this network may not see", async () => {
+test("a manipulated record shows three levels, runs no script and opens no restricted content", async () => {
   let deep = said(words("最里面"));
   for (let level = 17; level > 0; level--) deep = said(record(`第 ${level} 层`, [deep]), { from: HOSTILE });
   const stranger = { sender: "" as UserId, uin: "", from: HOSTILE, name: HOSTILE, time: 0 };

@@ -46,7 +46,7 @@ test("a page whose script has not run is loaded again by itself", async () => {
   await app.quit(); // no other test should use this page
 });
 
-test("who is signed in finds a window with the same conversations, and the open one after a reload", async () => {
+test("a new window and a reloaded one show the same conversations and the open chat", async () => {
   const { app, page: main } = await signedIn();
   await main.locator('[role=option][id="S:20000001_20000002"]').click();
   const lastMessage = () => main.getByRole("log").getByRole("article").last().innerText();

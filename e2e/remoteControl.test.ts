@@ -67,7 +67,7 @@ const isFree = async ({ page }: Situation) =>
     expect(await ask(page, "voip/getCurrentRoom")).toMatchObject({ code: 1 });
   });
 
-test("clicks, words and keys arrive in the programs of the other computer, until Shift+Esc there ends it", async () => {
+test("clicks, text and keys work in the programs of the other computer until Shift+Esc is pressed there", async () => {
   const { lin, chen, controller, clickAt } = await linControlsChen();
   const field = chen.page.getByPlaceholder("搜索");
   const place = await field.evaluate((element) => {
@@ -108,7 +108,7 @@ test("clicks, words and keys arrive in the programs of the other computer, until
   await eventually(async () => expect(await chen.there(listWindows)).toHaveLength(1));
 });
 
-test("when the client that controls is killed, nothing stays held down and the bar goes", async () => {
+test("when the controlling client is killed, all held keys are released and the bar closes", async () => {
   const { lin, chen, holdSomething } = await linControlsChen();
   await holdSomething();
   await lin.app.kill();
@@ -117,7 +117,7 @@ test("when the client that controls is killed, nothing stays held down and the b
   await eventually(async () => expect(await chen.there(listWindows)).toHaveLength(1));
 });
 
-test("when the client that is controlled is killed, nothing stays held down there and the other one's window goes", async () => {
+test("when the controlled client is killed, its held keys are released and the other window closes", async () => {
   const { lin, chen, holdSomething } = await linControlsChen();
   await holdSomething();
   await chen.app.kill();
@@ -126,7 +126,7 @@ test("when the client that is controlled is killed, nothing stays held down ther
   await eventually(async () => expect(await listWindows()).toHaveLength(1));
 });
 
-test("there is no control without the bar that tells of it", async () => {
+test("remote control is impossible without the bar that shows it", async () => {
   const { lin, chen, clickAt } = await linControlsChen();
   const { pointed } = await chen.there(() =>
     foreignWindow({ colour: 0xff, bounds: { x: 0, y: 700, width: 1280, height: 100 }, isBare: true }),

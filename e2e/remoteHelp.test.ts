@@ -38,7 +38,7 @@ async function isOver(...clients: App[]): Promise<void> {
   }
 }
 
-test("an offered computer is seen by the other one, and its bar ends that for both", async () => {
+test("somebody who offers their computer is seen by the other person, and can end that in the bar", async () => {
   const { app: lin, page } = await signedIn();
   const display = await startVirtualDisplay();
   onTestFinished(display.stop);
@@ -65,7 +65,7 @@ test("an offered computer is seen by the other one, and its bar ends that for bo
   await isOver(lin, chen);
 });
 
-test("whoever has switched help off is not asked, and whoever declines leaves nobody waiting", async () => {
+test("people who have switched remote help off are not asked, and a refusal ends the request", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const askLin = () =>
@@ -97,7 +97,7 @@ test("whoever has switched help off is not asked, and whoever declines leaves no
   await isOver(app);
 });
 
-test("whoever waits for an answer learns that none will come, and the next request works", async () => {
+test("somebody who waits for an answer is told when none will come, and the next request works", async () => {
   const { app, page } = await signedIn();
   const waits = async () => {
     await begin(page, 2, LIN);
@@ -128,7 +128,7 @@ test("whoever waits for an answer learns that none will come, and the next reque
   await isOver(app);
 });
 
-test("a session ends on both sides, however one of them ends it", async () => {
+test("a session ends on both sides, whichever side ends it", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   await openChat(page, TOGETHER);

@@ -37,7 +37,7 @@ const codeOf = (key: string) => key.toUpperCase().charCodeAt(0);
 const typed = (key: string) => [down(codeOf(key)), up(codeOf(key))];
 const with_ = (modifier: number, key: string) => [down(modifier), down(modifier), ...typed(key), up(modifier)];
 
-test("clicks, wheel and drags hit the pixels that somebody saw, in a smaller picture too", async () => {
+test("clicks, wheel and drags reach the shown place, also from a smaller picture", async () => {
   const { pointed } = await foreignWindow({ colour: 0, bounds: { x: 0, y: 0, ...SCREEN }, isBare: true });
   const input = remoteInput();
   const { LeftButtonDown, LeftButtonUp, RightButtonDown, RightButtonUp, Move, Wheel } = MOUSE_TYPE;
@@ -102,7 +102,7 @@ test.each([
   await eventually(async () => expect(await text(page)).toBe("Abz1!Abz1!"));
 });
 
-test("nothing stays held down when the other side, or this client, is gone", async () => {
+test("keys and buttons are released when the connection ends on either side", async () => {
   const { page } = await withoutServer();
   const { pointed } = await foreignWindow({ colour: 0, bounds: { x: 0, y: 0, width: 50, height: 50 }, isBare: true });
   const input = remoteInput();
@@ -125,7 +125,7 @@ test("nothing stays held down when the other side, or this client, is gone", asy
   await eventually(async () => expect(await text(page)).toBe("AbAc"));
 });
 
-test("on several monitors it happens on the one that the other side is shown", async () => {
+test("with several monitors, clicks arrive on the shared one", async () => {
   const display = await startVirtualDisplay("2000x600");
   onTestFinished(display.stop);
   vi.stubEnv("DISPLAY", display.name);
@@ -140,7 +140,7 @@ test("on several monitors it happens on the one that the other side is shown", a
   await eventually(() => expect(pointed[0]).toMatchObject({ what: "down", x: 1999, y: 599 }));
 });
 
-test("on Wayland the desktop plays it once its person has agreed, and the other side learns when they do not", async () => {
+test("on Wayland the desktop asks before remote control, and a refusal is reported to the other side", async () => {
   const bus = await startBus();
   onTestFinished(bus.stop);
   onTestFinished(() => void vi.unstubAllEnvs());

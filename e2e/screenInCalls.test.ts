@@ -19,7 +19,7 @@ const brightnessAt = (viewer: Page, place: { x: number; y: number }) =>
     return (red + green + blue) / 3;
   }, place);
 
-test("whoever comes later reads what is being typed on a presented screen; then the call is as before", async () => {
+test("somebody who joins late sees the shared screen, and afterwards the call continues as before", async () => {
   const { app, page } = await signedIn();
   // Any window may have this title, which is also the browser's name for the screen. It must not be shared instead.
   await page.evaluate(() => Object.assign(document, { title: "Entire screen" }));

@@ -34,7 +34,7 @@ async function shownFor(page: Page, name: string): Promise<string | undefined> {
   });
 }
 
-test("covered, minimised and nameless windows show what they are, and the choice is answered once", async () => {
+test("covered, minimised and nameless windows show their content, and the choice is answered once", async () => {
   const situation = await signedIn();
   const bounds = { x: 100, y: 100, width: 1000, height: 700 };
   await foreignWindow({ title: NASTY, colour: 0xff0000, bounds });
@@ -61,7 +61,7 @@ test("covered, minimised and nameless windows show what they are, and the choice
   expect(others).toEqual([[{ data: null, callbackParams: 7 }]]); // the answer is sent exactly once
 });
 
-test("whoever is asked for twice, closed or left is answered that nothing was chosen", async () => {
+test("a screen picker that is replaced or closed answers that nothing was chosen", async () => {
   const situation = await signedIn();
   const { page } = situation;
   await picker(situation);
@@ -73,7 +73,7 @@ test("whoever is asked for twice, closed or left is answered that nothing was ch
   await eventually(async () => expect(await heard(page, "ipc_callback_later")).toEqual([nothing]));
 });
 
-test("forty windows are drawn while somebody chooses among them", async () => {
+test("one of forty windows can be chosen while their pictures are still loading", async () => {
   const situation = await signedIn();
   const bounds = { x: 0, y: 0, width: 1800, height: 900 };
   await Promise.all(

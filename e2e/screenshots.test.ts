@@ -95,7 +95,7 @@ async function drawAll(capture: Page, { x, y }: Bounds): Promise<void> {
   await capture.getByText("中文", { exact: true }).waitFor();
 }
 
-test("every tool draws and undo leads back to the clean picture; what is covered cannot be read in the file", async () => {
+test("every drawing tool can be undone, and covered text is unreadable in the saved file", async () => {
   const { app, page, part } = await inChat();
   const before = join(app.dataDir, "before.png");
   await takeScreenshot(before);
@@ -144,7 +144,7 @@ test("every tool draws and undo leads back to the clean picture; what is covered
   expect(await difference(picturesOf(app)[0]!, before, part)).toBe(0);
 });
 
-test("Escape gives up, and the window that was hidden for it is back; a picture that cannot be saved stays open", async () => {
+test("Escape cancels a screenshot and shows the hidden window again; one that cannot be saved stays open", async () => {
   const { app, page, part } = await inChat();
   const beside = page.getByRole("toolbar").locator("span", { has: screenshotButton(page) });
   const beginHidden = async () => {
@@ -181,7 +181,7 @@ test("Escape gives up, and the window that was hidden for it is back; a picture 
   expect(await boxOf(page).locator("img").count()).toBe(0);
 });
 
-test("a window that covers the whole screen by itself shows the screen inside it, and stays when that is given up", async () => {
+test("a screenshot from a full-screen window shows the screen inside it, and cancelling keeps the window", async () => {
   const { app, page } = await inChat();
   // Only on this system a full-screen window has a screen of its own.
   await page.evaluate(() => Object.defineProperty(navigator, "platform", { value: "MacIntel" }));
@@ -207,7 +207,7 @@ test("a window that covers the whole screen by itself shows the screen inside it
   expect(await page.locator("[data-takes-escape]").count()).toBe(0);
 });
 
-test("of a client that is killed amid a screenshot no window and no picture stays", async () => {
+test("when a client is killed during a screenshot, no window and no picture stays", async () => {
   const { app, part } = await inChat();
   await eventually(async () => {
     await press("Shift+Alt+a"); // works in every program
@@ -219,7 +219,7 @@ test("of a client that is killed amid a screenshot no window and no picture stay
   expect(existsSync(join(app.dataDir, "screen_shot"))).toBe(false);
 });
 
-test("where programs cannot see the screen, the desktop takes the picture; when it does not, the person is told", async () => {
+test("where programs cannot read the screen, the desktop takes the screenshot, or the person is told", async () => {
   const bus = await startBus();
   const folder = mkdtempSync(join(tmpdir(), "runtime-"));
   onTestFinished(async () => {
@@ -278,7 +278,7 @@ describe("on several displays", () => {
   test.each([
     ["1", { left: [LEFT, RIGHT, LEFT], right: [RIGHT, LEFT, LEFT], below: [BELOW, LEFT, BELOW] }],
     ["2", { right: [RIGHT, LEFT, LEFT], below: [BELOW, LEFT, BELOW] }],
-  ] as const)("what is chosen equals the screen, pixel for pixel, at scale %s", async (scale, layouts) => {
+  ] as const)("the chosen part equals the screen in every pixel at scale %s", async (scale, layouts) => {
     const { app, page } = await atSignIn({ env: { DISPLAY: display.name, GDK_SCALE: scale } });
     await signIn(page, "linxiaoyu");
     await openChat(page, TOGETHER);

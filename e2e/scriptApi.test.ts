@@ -105,7 +105,7 @@ const widthOf = (id: unknown) => `new Promise((shown) => {
   image.src = ${JSON.stringify(id)};
 })`;
 
-test("every function answers its application as it should", async () => {
+test("every function answers its application as documented", async () => {
   const opened = listeningBrowser();
   const file = await chosenPicture();
   const { app, page, own, agent, verify, identify } = await withApp();
@@ -216,7 +216,7 @@ test("every function answers its application as it should", async () => {
   await page.getByRole("tab", { name: "App" }).waitFor({ state: "detached" });
 });
 
-test("what a page was given is its own, and ends when the view goes elsewhere", async () => {
+test("the rights of a page are its own, and end when the view shows another site", async () => {
   const opened = listeningBrowser();
   await chosenPicture();
   const { app, page, own, stranger, verify, identify } = await withApp();
@@ -270,7 +270,7 @@ test("what a page was given is its own, and ends when the view goes elsewhere", 
   expect(opened()).toBe("");
 });
 
-test("keys that are meant for a page agree to nothing, and one that asks without end is not heard", async () => {
+test("typing into a page does not confirm its questions, and a page that asks endlessly is ignored", async () => {
   const opened = listeningBrowser();
   const { page } = await signedIn();
   const evil = await talkingSite({ "/": "<input style='position: fixed; inset: 0'>" });
@@ -296,7 +296,7 @@ test("keys that are meant for a page agree to nothing, and one that asks without
   expect(await evil.run("/", ask)).toEqual({ errMsg: "openUrl:ok" });
 });
 
-test("an application has its person call others who have it", async () => {
+test("an application can call other people who have it", async () => {
   const { app, page, own, identify } = await withApp();
   await colleagueOf(app);
   await show(page, `${own.origin}/app`);

@@ -25,7 +25,7 @@ async function openPage() {
 const answer = (window: Page, name: string) =>
   window.getByRole("dialog").getByRole("button", { name, exact: true }).click();
 
-test("a page has a group made and sends a link there, once the person agrees", async () => {
+test("a page can create a group and send a link there, if the person agrees", async () => {
   const { app, page, shop, window, call } = await openPage();
   expect(await call("openEnterpriseChat", { userIds: "nobody" })).toEqual({
     errMsg: "openEnterpriseChat:fail",
@@ -62,7 +62,7 @@ test("a page has a group made and sends a link there, once the person agrees", a
   await messages(page).filter({ hasText: "报价" }).waitFor();
 });
 
-test("people are picked for a page, which gets them by its own ids; it shares and calls only as the person likes", async () => {
+test("a page gets picked people by its own ids, and shares or calls only with the person's consent", async () => {
   const { app, window, call } = await openPage();
   const given = { fromDepartmentId: 0, mode: "multi", type: ["user"] };
   for (const [wrong, name] of [

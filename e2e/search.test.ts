@@ -15,7 +15,7 @@ const active = (page: Page, text: string) =>
 const isOpen = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
 const hasFocus = (target: ReturnType<typeof field>) => target.and(target.page().locator(":focus")).waitFor();
 
-test("a colleague is found by the sound of the name and written to, by keys alone", async () => {
+test("a colleague can be found by the sound of the name and written to, by keyboard alone", async () => {
   const { page } = await signedIn();
   // Enter is pressed before the results arrive, and applies to the whole text.
   await ask(page, "debug/disturb", { command: SEARCH, delayMs: 500, times: 2 });
@@ -51,7 +51,7 @@ test("a colleague is found by the sound of the name and written to, by keys alon
   await isOpen(page, "文件传输助手");
 });
 
-test("a word in the making is neither searched nor chosen; failures and refusals keep what was typed", async () => {
+test("unfinished composed words are not searched, and failures and refusals keep the typed text", async () => {
   const { app, page } = await signedIn();
   await openChat(page, TOGETHER);
   await hasFocus(field(page));
@@ -91,7 +91,7 @@ test("a word in the making is neither searched nor chosen; failures and refusals
   await hasFocus(field(page));
 });
 
-test("a group of results is shown whole and short again, by mouse and by keys", async () => {
+test("a group of results can be unfolded and folded, by mouse and by keyboard", async () => {
   const { page } = await signedIn();
   const rows = () => results(page).getByRole("option").allInnerTexts();
   await searchField(page).fill("i");
@@ -116,7 +116,7 @@ test("a group of results is shown whole and short again, by mouse and by keys", 
   await hasFocus(searchField(page));
 });
 
-test("people stand in the field until a chat with all of them is opened; what is typed is text", async () => {
+test("selected people stay in the field until their common chat is opened; markup in names is text", async () => {
   const { page } = await signedIn({
     change: (organisation) =>
       organisation.commit((change) => change.run`UPDATE people SET name = '<img src=x>' WHERE account = 'zhouruotong'`),
@@ -155,7 +155,7 @@ test("people stand in the field until a chat with all of them is opened; what is
   expect(await bar.innerText()).toBe("俞清和\n陈志远");
 });
 
-test("who was found is shown by a card, by key and by mouse, and the search goes on behind it", async () => {
+test("the card of a found person opens by key and mouse, and the search continues afterwards", async () => {
   const { page } = await signedIn();
   const card = page.getByRole("dialog", { name: "陈志远" });
   await searchField(page).fill("陈志远");
@@ -174,7 +174,7 @@ test("who was found is shown by a card, by key and by mouse, and the search goes
   await isOpen(page, "陈志远");
 });
 
-test("somebody outside is found by their number and added", async () => {
+test("somebody outside can be found by their number and added", async () => {
   const { page } = await signedIn();
   await searchField(page).fill("15400001056");
   await results(page).getByRole("option", { name: "网络查找手机号:15400001056" }).waitFor();

@@ -38,7 +38,7 @@ async function drawUp(page: Page, from: string, to: string) {
 const selected = async (page: Page) =>
   ((await inStore(page, "multiSelectedMessages")) as { originalStr: string }[]).map(({ originalStr }) => originalStr);
 
-test("a frame drawn with the wheel holds every message on its way, whatever comes and goes meanwhile", async () => {
+test("a selection frame that scrolls the list contains all messages on its way, also when some are added", async () => {
   const all = Array.from({ length: COUNT }, (_, at) => `第 ${at} 句`);
   const { app, page, ids } = await read(all.map((words) => text({ text: words })));
   const chen = await colleagueOf(app);
@@ -54,7 +54,7 @@ test("a frame drawn with the wheel holds every message on its way, whatever come
   await eventually(async () => expect(await selected(page)).toEqual([]));
 });
 
-test("while a thousand messages are deleted one by one, somebody reads and writes elsewhere; what failed is named", async () => {
+test("the client stays usable while a thousand messages are deleted, and failures are named", async () => {
   const all = Array.from({ length: 1001 }, (_, at) => `第 ${at} 句`);
   const { page } = await read(all.map((words) => text({ text: words })));
   await drawUp(page, all.at(-1)!, all[1]!);
@@ -75,7 +75,7 @@ test("while a thousand messages are deleted one by one, somebody reads and write
   expect(await listOf(page).getByText(all[3]!, { exact: true }).count()).toBe(0);
 });
 
-test("a click ticks a message, Shift all from there on, and a frame those beside it", async () => {
+test("a click selects a message, Shift+click a range, and a frame those beside it", async () => {
   const all = Array.from({ length: 8 }, (_, at) => `第 ${at} 句`);
   const { page } = await read(all.map((words) => text({ text: words })));
   const at = (number: number) => listOf(page).getByText(all[number]!, { exact: true });
@@ -100,7 +100,7 @@ test("a click ticks a message, Shift all from there on, and a frame those beside
   if (process.env.LOOK) await page.screenshot({ path: `${process.env.LOOK}/ticking.png` });
 });
 
-test("ticked messages are kept, passed on as one record and deleted; what could not be deleted stays ticked", async () => {
+test("selected messages can be kept, forwarded as one record and deleted; those that fail stay selected", async () => {
   const all = ["第一句", "第二句", "第三句"];
   const { page, ids } = await read(all.map((words) => text({ text: words })));
   const bar = page.getByRole("toolbar", { name: "多选" });

@@ -24,7 +24,7 @@ import {
   unsentTexts,
 } from "./writing.ts";
 
-test("two people talk: each sees the other type, and reads text, picture and text in that order", async () => {
+test("two people see each other typing, and get text, picture and text in that order", async () => {
   const lin = await signedIn();
   const chen = await signedInBeside(lin.app, "chenzhiyuan");
   await open(lin.page, "陈志远");
@@ -53,39 +53,36 @@ test.each([
   ["the host", (app: App) => app.kill()],
   ["every process", killAll],
   ["the engine's worker", async (app: App) => (await breakEngine(app)).quit()],
-])(
-  "200 messages as fast as keys allow, %s killed in the middle, and 301 answers before the next start: each is there once, in order",
-  async (_, kill) => {
-    const { app, page } = await signedIn();
-    await open(page, "陈志远");
-    const written = Array.from({ length: 200 }, (_, at) => `第${at}条`);
-    for (const [at, text] of written.entries()) {
-      // When the client is killed, some messages have been accepted without an answer, and the last ones have not
-      // reached the engine.
-      if (at === 180) await ask(page, "debug/disturb", { command: "message/sendMessage", delayMs: 600_000 });
-      if (at === 190) await ask(page, "debug/disturb", { command: "message/sendMessage", silent: true });
-      await page.keyboard.insertText(text);
-      await page.keyboard.press("Enter");
-    }
-    await kill(app);
-    await sayMany(await colleagueOf(app), "答", 301);
+])("200 quick messages with %s killed in between, then 301 replies: each is there once, in order", async (_, kill) => {
+  const { app, page } = await signedIn();
+  await open(page, "陈志远");
+  const written = Array.from({ length: 200 }, (_, at) => `第${at}条`);
+  for (const [at, text] of written.entries()) {
+    // When the client is killed, some messages have been accepted without an answer, and the last ones have not
+    // reached the engine.
+    if (at === 180) await ask(page, "debug/disturb", { command: "message/sendMessage", delayMs: 600_000 });
+    if (at === 190) await ask(page, "debug/disturb", { command: "message/sendMessage", silent: true });
+    await page.keyboard.insertText(text);
+    await page.keyboard.press("Enter");
+  }
+  await kill(app);
+  await sayMany(await colleagueOf(app), "答", 301);
 
-    const after = (await startApp({ dataDir: app.dataDir })).mainPage();
-    await rowOf(after, "陈志远").getByText("[未发送]").waitFor();
-    await open(after, "陈志远");
-    const all = { conversationId: TOGETHER, count: 600, firstMessageId: "0", isNew: false } as const;
-    const sent = async () => {
-      const { data } = await ask(after, "message/getConversationMessages", all);
-      return data.messages.reverse().flatMap((message) => JSON.stringify(message).match(/第\d+条/)?.[0] ?? []);
-    };
-    await eventually(async () => expect([...(await sent()), ...(await unsentTexts(after))]).toEqual(written));
-    await after.getByRole("button", { name: "全部重新发送" }).click();
-    await unsent(after).waitFor({ state: "detached" });
-    expect([await sent(), await textIn(after)]).toEqual([written, ""]);
-  },
-);
+  const after = (await startApp({ dataDir: app.dataDir })).mainPage();
+  await rowOf(after, "陈志远").getByText("[未发送]").waitFor();
+  await open(after, "陈志远");
+  const all = { conversationId: TOGETHER, count: 600, firstMessageId: "0", isNew: false } as const;
+  const sent = async () => {
+    const { data } = await ask(after, "message/getConversationMessages", all);
+    return data.messages.reverse().flatMap((message) => JSON.stringify(message).match(/第\d+条/)?.[0] ?? []);
+  };
+  await eventually(async () => expect([...(await sent()), ...(await unsentTexts(after))]).toEqual(written));
+  await after.getByRole("button", { name: "全部重新发送" }).click();
+  await unsent(after).waitFor({ state: "detached" });
+  expect([await sent(), await textIn(after)]).toEqual([written, ""]);
+});
 
-test("of what did not get through one message is deleted by its menu, the other goes back to the text box", async () => {
+test("an unsent message can be deleted by its menu or put back into the text box", async () => {
   const { app, page } = await signedIn();
   await open(page, "陈志远");
   await ask(page, "debug/disturb", { command: "message/sendMessage", silent: true });
@@ -105,7 +102,7 @@ test("of what did not get through one message is deleted by its menu, the other 
   expect(await unsentTexts(page)).toEqual([]);
 });
 
-test("what cannot be sent stays, and each refusal says why", async () => {
+test("a refused message stays in the text box, with the reason", async () => {
   const { app, page } = await signedIn();
   const box = await open(page, "平台迁移专项组");
   const tip = page.getByRole("alert");
@@ -147,7 +144,7 @@ test("what cannot be sent stays, and each refusal says why", async () => {
   await page.getByText("最大可发送文件大小1000B").waitFor();
 });
 
-test("in a muted group the text comes back, with the reason in the chat", async () => {
+test("in a muted group the text returns to the text box, and the chat shows the reason", async () => {
   const xu = await atSignIn();
   await signIn(xu.page, "xuwenbo");
   const lin = await colleagueOf(xu.app, "linxiaoyu");
@@ -163,7 +160,7 @@ test("in a muted group the text comes back, with the reason in the chat", async 
   expect(await textIn(xu.page)).toBe("我想说完");
 });
 
-test("what fails, for a lost connection or a missing file, stays until the engine takes it again", async () => {
+test("messages that fail for a lost connection or a missing file stay listed until they are sent again", async () => {
   const { app, page } = await signedIn();
   const again = page.getByRole("button", { name: "重新发送" });
   const notice = page.getByRole("main").getByText("网络不可用，请稍后再试");

@@ -14,7 +14,7 @@ const push = (page: Page, eventName: string, eventData: object) =>
 const endSession = (page: Page, reason: number, reasonTip = "") =>
   push(page, "profile/logoutOkEnd", { reason, reasonTip });
 
-test("the reason stands over the sign-in; the person's words wait for them and for nobody else", async () => {
+test("after a forced sign-out the reason is shown, and drafts are kept for the same person only", async () => {
   const { app, page } = await atSignIn();
   const box = field(page);
   // If the dialog's window exists already, the reason is shown before the main window has shrunk.
@@ -48,7 +48,7 @@ test("the reason stands over the sign-in; the person's words wait for them and f
   await box.getByText("half a thought").waitFor();
 });
 
-test("a new password is offered once, and not where an expired one has just been refused", async () => {
+test("a forced sign-out offers a new password once, and not after an expired one was refused", async () => {
   const { app, page } = await atSignIn();
   await endSession(page, 16, "已过期");
   await endSession(page, 4, "第一次");
@@ -61,7 +61,7 @@ test("a new password is offered once, and not where an expired one has just been
   await dialog.getByText("最后").waitFor();
 });
 
-test("each push is heard once: on the forms, over a profile and in the frame", async () => {
+test("a push about the end of the session is handled once, on every page", async () => {
   const { page } = await atSignIn();
   let rings = 0;
   const ring = async () => {

@@ -19,7 +19,7 @@ const box = (settings: Page, name: string) => settings.getByRole("checkbox", { n
 const choice = (settings: Page, name: string) => settings.getByRole("radio", { name, exact: true });
 const folder = () => mkdtempSync(join(tmpdir(), "kelvo-settings-"));
 
-test("what is chosen is there after a kill, and opening the window changes nothing", async () => {
+test("changed settings survive a kill, and opening the window changes nothing", async () => {
   const { app, page } = await signedIn();
   const settings = await openSettings(page);
   await goTo(settings, "通用");
@@ -56,7 +56,7 @@ test("what is chosen is there after a kill, and opening the window changes nothi
   expect(await reopened.getByRole("spinbutton").inputValue()).toBe("7");
 });
 
-test("what the engine refuses is shown as it is stored", async () => {
+test("a setting that the engine refuses shows the stored value", async () => {
   const { page } = await signedIn();
   const settings = await openSettings(page);
   for (const command of ["profile/OperationGeneralSetting", "profile/OperationMessageSetting"]) {
@@ -73,7 +73,7 @@ test("what the engine refuses is shown as it is stored", async () => {
   }
 });
 
-test("language and text size come with the restart, which brings back session and draft", async () => {
+test("a new language and font size apply after a restart, which restores session and draft", async () => {
   const { app, page } = await signedIn();
   await openChat(page, TOGETHER);
   await field(page).pressSequentially("half a thought");
@@ -116,7 +116,7 @@ test("language and text size come with the restart, which brings back session an
   await after.quit();
 });
 
-test("whoever signs in after somebody else gets their own language and size of letters, without signing in twice", async () => {
+test("each person gets their own language and font size without signing in twice", async () => {
   const { app, page } = await signedIn();
   await ask(page, "profile/OperationGeneralSetting", { operation: "modifyAutoLogin", isAutoLogin: false });
   const { data } = await ask(page, "profile/OperationGeneralSetting", { operation: "modifyFontSize", fontSize: 3 });
@@ -136,7 +136,7 @@ test("whoever signs in after somebody else gets their own language and size of l
   await after.quit();
 });
 
-test("the box for the start with the desktop shows what the desktop will do", async () => {
+test("the setting for starting with the desktop shows its real state", async () => {
   const [data, config] = [folder(), folder()];
   const entry = join(config, "autostart/kelvo.desktop");
   const { page } = await signedIn({ env: { XDG_DATA_HOME: data, XDG_CONFIG_HOME: config } });
@@ -155,7 +155,7 @@ test("the box for the start with the desktop shows what the desktop will do", as
   await eventually(() => expect(existsSync(entry)).toBe(false));
 });
 
-test("people with special reminders are picked over the settings, and taken out again", async () => {
+test("people with special reminders can be chosen and removed in the settings", async () => {
   const { page } = await signedIn();
   const settings = await openSettings(page);
   await goTo(settings, "消息通知");
@@ -179,7 +179,7 @@ test("people with special reminders are picked over the settings, and taken out 
   await submit([]);
 });
 
-test("a password changes once, and only when everything is right", async () => {
+test("a password is changed only if all fields are right", async () => {
   const { page } = await signedIn();
   const settings = await openSettings(page);
   await button(settings, "修改密码").click();
@@ -216,7 +216,7 @@ test("a password changes once, and only when everything is right", async () => {
   await conversationsShow(page);
 });
 
-test("downloads go where the person says, and whoever leaves can take them along", async () => {
+test("the download folder can be changed, and signing out can delete received files, except changed ones", async () => {
   const chosen = folder();
   const { app, page } = await signedIn();
   const colleague = await colleagueOf(app);
@@ -269,7 +269,7 @@ test("downloads go where the person says, and whoever leaves can take them along
   expect(readdirSync(own).sort()).toEqual(["form.docx", "mine.txt"]);
 });
 
-test("what the organisation says anew about files that come by themselves counts once, then the person does", async () => {
+test("new rules of the organisation for automatic downloads replace the person's choice once", async () => {
   const { app, page } = await signedIn();
   const colleague = await colleagueOf(app);
   const downloads = (await ask(page, "profile/OperationGeneralSetting", { operation: "get" })).data!.fileDownloadPath;
@@ -303,7 +303,7 @@ test("what the organisation says anew about files that come by themselves counts
   expect(readdirSync(downloads)).not.toContain("second.txt");
 });
 
-test("recorded keys work from every program; what is taken is marked, and the former keys go on working", async () => {
+test("recorded shortcuts work in every program; one in use is marked, and the former one stays", async () => {
   const { page } = await signedIn();
   let settings = await openSettings(page);
   await goTo(settings, "快捷键");
@@ -364,7 +364,7 @@ test("recorded keys work from every program; what is taken is marked, and the fo
   }
 });
 
-test("the debug console remembers commands without their passwords; a test environment is chosen and left", async () => {
+test("the debug console stores commands without passwords, and test environments can be chosen", async () => {
   const { app, page } = await signedIn();
   await open(page, "showDebugWin");
   const console = await eventually(() => {

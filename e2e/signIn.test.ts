@@ -36,7 +36,7 @@ const letPass = (page: Page, seconds: number) =>
     Date.now = () => now;
   }, seconds);
 
-test("a first start by mouse: organisation, account, password, frame", async () => {
+test("the first sign-in by mouse: organisation, account and password lead to the main window", async () => {
   const page = (await startApp(WITH_RESERVE)).mainPage();
   const domain = page.getByLabel("组织机构域");
   await domain.fill("nowhere");
@@ -63,7 +63,7 @@ test("a first start by mouse: organisation, account, password, frame", async () 
   expect(await callsOf(page, "profile/login")).toHaveLength(2);
 });
 
-test("the same by keyboard alone; the Enter that ends a word in the making signs nobody in", async () => {
+test("the first sign-in by keyboard, where Enter during the composition of a word does not submit", async () => {
   const { app, page } = await withoutServer();
   const type = async (text: string, ...keys: string[]) => {
     await page.keyboard.type(text);
@@ -95,7 +95,7 @@ test("the same by keyboard alone; the Enter that ends a word in the making signs
   expect(traces(app)).not.toContain(PASSWORD);
 });
 
-test("a restart signs in by itself, after a sign-out it does not; the next person finds nothing of the last", async () => {
+test("a restart signs in automatically unless the person has signed out, and the next one finds no data", async () => {
   const { app, page: first } = await atSignIn();
   await signIn(first, "linxiaoyu");
   await frameOf(first, "林晓雨").waitFor();
@@ -124,7 +124,7 @@ test("a restart signs in by itself, after a sign-out it does not; the next perso
   expect(left).not.toMatch(/林晓雨|linxiaoyu/);
 });
 
-test("each result leads where a person can go on, and back", async () => {
+test("each outcome of the sign-in leads to its page, and back", async () => {
   const { app, page } = await atSignIn();
   const inPage = (text: string) => page.getByText(text, { exact: true }).waitFor();
   const inDialog = async (text: string) => {
@@ -156,7 +156,7 @@ test("each result leads where a person can go on, and back", async () => {
   await frameOf(page, "林晓雨").waitFor();
 });
 
-test("whoever has to choose a password first is in the frame afterwards", async () => {
+test("a required new password leads on to the main window", async () => {
   const { page } = await atSignIn();
   await signIn(page, "newcomer");
   await page.getByLabel("请输入新密码").fill("qinghe456");
@@ -176,7 +176,7 @@ test("whoever has to choose a password first is in the frame afterwards", async 
   await frameOf(page, "潘予白").waitFor();
 });
 
-test("a phone number signs in with its code; going back leads to the form of whoever comes next", async () => {
+test("a phone number signs in by its code, and going back shows the form for the next person", async () => {
   // On a desktop without notices the window itself shows the code.
   const { page } = await atSignIn();
   const signInByPhone = async (phone: string) => {
@@ -206,7 +206,7 @@ test("a phone number signs in with its code; going back leads to the form of who
   await (await openOwnCard(page, "周若彤")).getByText("云麓设计").first().waitFor();
 });
 
-test("the wait for another code goes on while its form is left", async () => {
+test("the waiting time for another code continues when the form is left", async () => {
   const { page } = await atSignIn();
   await chooseMethod(page, "手机号登录");
   await page.locator("#phoneInput").fill("15400001002");
@@ -220,7 +220,7 @@ test("the wait for another code goes on while its form is left", async () => {
   await page.getByText("(30)秒后重新获取").waitFor();
 });
 
-test("the 37th code of a day is refused; no code, password or proxy password stands in a file", async () => {
+test("the 37th code of a day is refused, and no file contains codes or passwords", async () => {
   const { app, page } = await atSignIn();
   await ask(page, "debug/OpenDebugMode", { open_debug: true });
   const { data: proxy } = await ask(page, "setting/getProxyInfo");
@@ -244,7 +244,7 @@ test("the 37th code of a day is refused; no code, password or proxy password sta
   expect(traces(app).match(new RegExp(`through-the-wall|(验证码：|"code":")${code}`))).toBeNull();
 });
 
-test("of the addresses that a server names only web pages are opened", async () => {
+test("only web pages are opened from addresses that a server sends", async () => {
   const opened = listeningBrowser();
   const { app, page } = await atSignIn();
   for (const url of ["file:///etc/passwd", "mailto:a@qinghe.example", "https://qinghe.example/new"]) {
@@ -264,7 +264,7 @@ test("of the addresses that a server names only web pages are opened", async () 
   expect(opened()).not.toContain("help.example");
 });
 
-test("going back ends a session that is open already, and the next start does not go on with it", async () => {
+test("going back ends a session that is open already, and the next start does not restore it", async () => {
   const { app, page } = await atSignIn();
   await signIn(page, "unbound");
   await button(page, "返回").click();
@@ -277,7 +277,7 @@ test("going back ends a session that is open already, and the next start does no
   expect(await callsOf(again, "profile/login")).toEqual([]);
 });
 
-test("a sign-in on another computer ends this one, with its windows and all that was theirs", async () => {
+test("a sign-in on another computer ends the session here and closes all its windows", async () => {
   const { app, page } = await atSignIn();
   await signIn(page, "linxiaoyu");
   await frameOf(page, "林晓雨").waitFor();
@@ -296,7 +296,7 @@ test("a sign-in on another computer ends this one, with its windows and all that
   await frameOf(page, "陈志远").waitFor();
 });
 
-test("whoever was signed in on another computer meanwhile is told at the next start, and signs in again", async () => {
+test("after a sign-in on another computer, the next start says so and asks for the password", async () => {
   const dataDir = dataOf("signedIn");
   await colleagueOf({ dataDir }, "linxiaoyu");
   const app = await startApp({ dataDir });

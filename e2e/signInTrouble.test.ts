@@ -40,7 +40,7 @@ async function runOut(page: Page, act: () => Promise<unknown>, command: string) 
 const startAgain = (page: Page) =>
   page.evaluate(() => void ipcInvoke("invoke_current_window", { loadURL: "/index.html?lang=zh_CN#/login" }));
 
-test("each form says that no answer has come, keeps what was typed and can be used again", async () => {
+test("when no answer comes, each form says so, keeps the typed text and can be submitted again", async () => {
   const { page } = await withoutServer();
   const shows = (text: string) => page.getByText(text).waitFor();
   const start = () => button(page, "开始使用").click();
@@ -75,7 +75,7 @@ test("each form says that no answer has come, keeps what was typed and can be us
   await frameOf(page, "林晓雨").waitFor();
 });
 
-test("a session that does not go on leads to the forms, with every way to sign in", async () => {
+test("a session that cannot be restored shows the forms with all ways to sign in", async () => {
   const { page } = await atSignIn();
   await signIn(page, "linxiaoyu");
   await frameOf(page, "林晓雨").waitFor();
@@ -91,7 +91,7 @@ test("a session that does not go on leads to the forms, with every way to sign i
   await eventually(async () => expect((await ask(page, "profile/IsCurrentUserLogin")).data.result).toBe(false));
 });
 
-test("a session that takes its time does not hold up who wants to sign in as somebody else", async () => {
+test("while the former session is still being restored, another person can sign in", async () => {
   const { page } = await atSignIn();
   await signIn(page, "linxiaoyu");
   await frameOf(page, "林晓雨").waitFor();
@@ -102,7 +102,7 @@ test("a session that takes its time does not hold up who wants to sign in as som
   await frameOf(page, "陈志远").waitFor();
 });
 
-test("settings that cannot be stored keep nobody out, and names that could not be read come later", async () => {
+test("settings that cannot be stored do not prevent a sign-in, and missing names are loaded later", async () => {
   const { page } = await atSignIn();
   for (const command of ["features/setValue", "profile/getUserList"])
     await ask(page, "debug/disturb", { command, code: 4 });
@@ -113,7 +113,7 @@ test("settings that cannot be stored keep nobody out, and names that could not b
   await rowOf(page, "陈志远").waitFor();
 });
 
-test("in the frame silence ends in a text, and the next try works", async () => {
+test("when the main window gets no answer, it says so and can try again", async () => {
   const { page } = await atSignIn();
   await signIn(page, "linxiaoyu");
   await rowOf(page, "陈志远").waitFor();

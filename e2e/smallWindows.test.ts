@@ -7,7 +7,7 @@ import { signedIn } from "./situations.ts";
 
 const TITLE = "设置群昵称";
 
-test("a small window stays above the main one, and leaves and comes back with it", async () => {
+test("a small window stays above the main one, and is hidden and shown with it", async () => {
   const { app, page } = await signedIn();
   const { bounds, id } = await theWindow("Kelvo");
   await open(page, "showModifyNickName", { conversation: {}, nickname: "晓雨" });

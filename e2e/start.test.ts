@@ -16,7 +16,7 @@ import { conversationsShow } from "./signIn.ts";
 import { dataOf, withoutServer } from "./situations.ts";
 import { startTrayHost } from "./trayHost.ts";
 
-test("the client shows its window and ends with it", async () => {
+test("the client shows its window, and ends when that is closed", async () => {
   const app = await startApp();
   await app.mainPage().getByRole("heading", { name: "设置服务器" }).waitFor();
   const [window, ...others] = await listWindows();
@@ -27,7 +27,7 @@ test("the client shows its window and ends with it", async () => {
   expect(await app.ended()).toBe(0);
 });
 
-test("Ctrl+Q ends the client also as the first key that somebody presses", async () => {
+test("Ctrl+Q ends the client also as the very first key", async () => {
   const client = await startClient();
   await eventually(async () => {
     const [window] = await listWindows();
@@ -37,26 +37,23 @@ test("Ctrl+Q ends the client also as the first key that somebody presses", async
   expect(await client.ended()).toBe(0);
 });
 
-test("a browser that has its window before the host listens is taken over all the same", async () => {
+test("a browser whose window opens before the host listens is still used", async () => {
   const holdUpHost = "kill -STOP $PPID; (sleep 4; kill -CONT $PPID) &";
   const KELVO_BROWSER = program("browser", `${holdUpHost} exec ${process.env.KELVO_BROWSER ?? "chromium"} "$@"`);
   await withoutServer({ env: { KELVO_BROWSER } });
   await eventually(async () => expect(await listWindows()).toMatchObject([{ title: "Kelvo", bounds: SIGN_IN_SIZE }]));
 });
 
-test.each(["display", "bus"] as const)(
-  "when the desktop's %s ends, so does the client, without a complaint",
-  async (end) => {
-    const [display, bus] = await Promise.all([startVirtualDisplay(), startBus()]);
-    const tray = await startTrayHost(bus);
-    const ends = { display: display.stop, bus: bus.stop };
-    const app = await startApp({ env: { ...bus.env, DISPLAY: display.name } });
-    await eventually(() => expect(tray.hasIcon()).toBe(true));
-    await ends[end]();
-    expect([await app.ended(), app.output().split("\n").slice(1).join("")]).toEqual([0, ""]);
-    await ends[end === "bus" ? "display" : "bus"]();
-  },
-);
+test.each(["display", "bus"] as const)("when the desktop's %s ends, the client ends without an error", async (end) => {
+  const [display, bus] = await Promise.all([startVirtualDisplay(), startBus()]);
+  const tray = await startTrayHost(bus);
+  const ends = { display: display.stop, bus: bus.stop };
+  const app = await startApp({ env: { ...bus.env, DISPLAY: display.name } });
+  await eventually(() => expect(tray.hasIcon()).toBe(true));
+  await ends[end]();
+  expect([await app.ended(), app.output().split("\n").slice(1).join("")]).toEqual([0, ""]);
+  await ends[end === "bus" ? "display" : "bus"]();
+});
 
 /** The user who runs the tests. For root another user is chosen who can read what root has installed. */
 function ordinaryUser(dataDir: string): AppOptions {
@@ -67,7 +64,7 @@ function ordinaryUser(dataDir: string): AppOptions {
   return { dataDir, through, env: { HOME: dataDir, TMPDIR: dataDir } };
 }
 
-test("an ordinary user sees the client's page in the whole window, and nothing of the browser's own", async () => {
+test("the client's page fills the whole window and shows no controls of the browser", async () => {
   const dataDir = dataOf("signedIn");
   const profile = join(dataDir, "browser/Default");
   mkdirSync(profile, { recursive: true });

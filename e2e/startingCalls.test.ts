@@ -9,7 +9,7 @@ import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 const MIGRATION = "平台迁移专项组";
 
-test("a group is called from its chat, and whoever was not called joins by the banner", async () => {
+test("a group can be called from its chat, and other members can join by the banner", async () => {
   const { app, page } = await signedIn();
   const he = await colleagueOf(app, "hejingyi");
   const { app: chen, page: chenPage } = await signedInBeside(app, "chenzhiyuan");
@@ -36,7 +36,7 @@ test("a group is called from its chat, and whoever was not called joins by the b
   await notice.waitFor();
 });
 
-test("a link to a call rings one person or several", async () => {
+test("a link can call one person or several", async () => {
   const { app, page } = await signedIn({
     change: (organisation) =>
       organisation.commit((change) => {
@@ -64,7 +64,7 @@ test("a link to a call rings one person or several", async () => {
   await hangUp(call);
 });
 
-test("the directory, cards and chats call one person", async () => {
+test("one person can be called from the directory, a card or a chat", async () => {
   const { app, page } = await signedIn();
   await colleagueOf(app, "zhouruotong");
   await tab(page, "通讯录").click();

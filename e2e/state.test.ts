@@ -31,7 +31,7 @@ const knowsThePerson = (page: Page) =>
     }),
   );
 
-test("a window knows the main window's conversations without asking the engine for them", async () => {
+test("a new window has the main window's conversations without asking the engine for them", async () => {
   const { app, main } = await startWithReserve();
   const asked = () => callsOf(main, "conversation/getConversations");
   // Waits until the main window has finished its own requests.
@@ -47,7 +47,7 @@ test("a window knows the main window's conversations without asking the engine f
   expect(await asked()).toEqual(before);
 });
 
-test("the very first window knows it too, although the main window hangs by then", async () => {
+test("the very first window has them too, although the main window does not respond by then", async () => {
   const { app, main, reserve } = await startWithReserve();
   main.evaluate("for (;;);").catch(() => {}); // blocks the page until the client ends
   await open(reserve, "showSettingWin");

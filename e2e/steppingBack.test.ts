@@ -19,7 +19,7 @@ async function clickOn(element: Locator, button?: 1 | 3): Promise<void> {
   await click({ x: bounds.x + x + width / 2, y: bounds.y + y + height / 2 }, button);
 }
 
-test("Escape ends what was begun in the group's chat, and only then puts the window away", async () => {
+test("Escape first ends what was begun in a group's chat, and only then hides the window", async () => {
   const { app, page } = await signedIn();
   const id = await createGroup(page, "新组");
   await openChat(page, id);
@@ -68,7 +68,7 @@ test("Escape ends what was begun in the group's chat, and only then puts the win
   await eventually(async () => expect(await isMinimised(page)).toBe(true));
 });
 
-test("a notice leads away from a form that is being filled in, and its tab back to it", async () => {
+test("a notification opens its chat although a form is being filled in, which stays in its tab", async () => {
   const { page } = await signedIn();
   await page.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
   await clickOn(tab(page, "工作台"));
@@ -97,7 +97,7 @@ test("a notice leads away from a form that is being filled in, and its tab back 
   expect(await topic.inputValue()).toBe("abcd");
 });
 
-test("a notice takes no keys from whoever is choosing people, and the chat has them afterwards", async () => {
+test("a notification does not take the focus from somebody who is choosing people", async () => {
   const { page } = await signedIn();
   await hasKeys(page);
   await press("Control+n");

@@ -21,7 +21,7 @@ import { site } from "./webSite.ts";
 
 const ACCOUNT = "6222 0000 1111 2222";
 
-test("what was copied stays, unless its person has used the page in sight", async () => {
+test("a page can write to the clipboard only after the person has clicked in it while it is visible", async () => {
   const { page } = await signedIn();
   const evil = await talkingSite();
   await page.evaluate((text) => ipcInvoke("write_clipboard", text), ACCOUNT);
@@ -63,7 +63,7 @@ test("a page opens no program by itself, the client included", async () => {
   await expect.poll(opened).toBe(link);
 });
 
-test("a link from outside makes a new group only when its person agrees", async () => {
+test("a link from outside creates a group only if the person agrees", async () => {
   const { app, page } = await signedIn();
   const link = "dezaziduze://message?userid=chenzhiyuan;gaoyuanhang;zhouruotong";
   const open = await inStore(page, "currentConversationId");
@@ -83,7 +83,7 @@ test("a link from outside makes a new group only when its person agrees", async 
   expect(await inStore(page, "currentConversationId")).toBe(made);
 });
 
-test("a page that hands out files without end is asked about a few, none while it is hidden, and takes its question along", async () => {
+test("a page that offers endless files asks about a few, and only while it is visible", async () => {
   const folder = mkdtempSync(join(tmpdir(), "saved-"));
   const asked = join(folder, "asked");
   writeFileSync(asked, "");
@@ -123,7 +123,7 @@ test("a page that hands out files without end is asked about a few, none while i
   await expect.poll(() => existsSync(closed)).toBe(true);
 });
 
-test("what a page has set to work in the background ends after its tab", async () => {
+test("a page's background scripts end with its tab", async () => {
   const { page } = await signedIn();
   let lastAsked = 0;
   const answers: Record<string, [type: string, content: string]> = {

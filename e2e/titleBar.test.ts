@@ -16,7 +16,7 @@ async function clickButton(page: Page, window: DesktopWindow, name: string) {
   await click({ x: window.bounds.x + box.x + box.width / 2, y: window.bounds.y + box.y + box.height / 2 });
 }
 
-test("a window is moved by its title bar, stretched by its edges and fills the screen on a double click", async () => {
+test("a window can be moved by its title bar, resized at its edges and maximised by a double click", async () => {
   const page = await openHistory((await withoutServer()).app);
   const { bounds } = await theWindow(HISTORY);
   const bar = { x: bounds.x + 300, y: bounds.y + 18 };
@@ -42,7 +42,7 @@ test("a window is moved by its title bar, stretched by its edges and fills the s
   await eventually(async () => expect((await theWindow(HISTORY)).bounds).toEqual(stretched));
 });
 
-test("a window that fills the screen is pulled out of that by its title bar", async () => {
+test("dragging the title bar of a maximised window restores it", async () => {
   const page = await openHistory((await withoutServer()).app);
   await clickButton(page, await theWindow(HISTORY), "最大化");
   await page.getByRole("button", { name: "还原" }).waitFor();
@@ -54,7 +54,7 @@ test("a window that fills the screen is pulled out of that by its title bar", as
   );
 });
 
-test("buttons and Escape do what they say, each to its own window", async () => {
+test("the title bar's buttons and Escape affect their own window", async () => {
   const { app } = await withoutServer();
   let page = await openHistory(app);
   await clickButton(page, await theWindow(HISTORY), "最小化");
@@ -94,7 +94,7 @@ test("where windows cannot be minimised, no button offers it", async () => {
   await eventually(async () => expect(await buttons()).toEqual(["最大化"]));
 });
 
-test("a window has no second title bar when the browser changes its mind", async () => {
+test("a window never gets a second title bar from the desktop", async () => {
   await withoutServer();
   const { id, bounds } = await theWindow("Kelvo");
   const stillAsks = await askForFrame(id);
@@ -102,7 +102,7 @@ test("a window has no second title bar when the browser changes its mind", async
   await expect.poll(async () => (await theWindow("Kelvo")).bounds).toEqual(bounds);
 });
 
-test("a window of fixed size can fill the screen, and has its size again afterwards", async () => {
+test("a window of fixed size can be maximised, and has its size again afterwards", async () => {
   const { app } = await withoutServer();
   await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showSettingWin: [{}] }));
   const { bounds } = await theWindow("设置");
@@ -119,7 +119,7 @@ test("a window of fixed size can fill the screen, and has its size again afterwa
   expect((await theWindow("设置")).bounds).toEqual(bounds);
 });
 
-test("the caret stays where somebody writes while the window is moved, stretched and enlarged", async () => {
+test("the text box keeps the focus while its window is moved, resized and maximised", async () => {
   const { page } = await signedIn();
   await open(page, "陈志远");
   await press("a");

@@ -22,7 +22,7 @@ async function trayHost() {
   return host;
 }
 
-test("a window that is put away waits behind the tray's icon, or in the task bar when no tray is there", async () => {
+test("a closed main window is hidden if there is a tray icon, else minimised", async () => {
   const host = await trayHost();
   const { app, page } = await signedIn({ env: { DBUS_SESSION_BUS_ADDRESS: bus.env.DBUS_SESSION_BUS_ADDRESS } });
   const isMinimised = () => page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"));

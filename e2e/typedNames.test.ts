@@ -67,7 +67,7 @@ test.each<[string, (situation: Situation) => Promise<Page>]>([
       return pageOf(app, "选择联系人");
     },
   ],
-])("each name that is typed picks that person, or is said to be nobody's: %s", async (_, begin) => {
+])("each typed name selects its person or is reported as unknown: %s", async (_, begin) => {
   const page = await begin(await amongMany());
   await focusedSearch(page).waitFor();
   const accounts = Object.keys(PEOPLE);
@@ -149,7 +149,7 @@ test("a message is forwarded by a name and two quick Enters", async () => {
   expect(await callsOf(page, "message/forwardMessage")).toMatchObject([{ targetConversationId: `S:${LIN}_${ZHOU}` }]);
 });
 
-test("whoever looks for somebody else before the first chat is open writes to the second", async () => {
+test("text goes to the second chosen person if the first one's chat has not opened yet", async () => {
   const { page } = await signedIn();
   await ask(page, "debug/answerLate", { upToMs: LATE_MS });
   for (const account of ["tangyutong", "hejingyi"]) {
@@ -163,7 +163,7 @@ test("whoever looks for somebody else before the first chat is open writes to th
   expect(await page.getByRole("heading", { name: "何静怡" }).count()).toBe(1);
 });
 
-test("a double click on somebody who was found picks nobody else", async () => {
+test("a double click on a found person selects nobody else", async () => {
   const { page } = await signedIn();
   await page.keyboard.press("Control+n");
   await focusedSearch(page).waitFor();

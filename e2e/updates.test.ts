@@ -38,7 +38,7 @@ async function signInAndWait(page: Page): Promise<void> {
 
 const within = (page: Page, title: string) => page.getByRole("dialog", { name: title, exact: true });
 
-test("a newer version comes without a word, is offered, and goes to the desktop's installer", async () => {
+test("a newer version is downloaded silently, offered, and passed to the desktop's installer", async () => {
   const given = installer();
   const { app, page } = await atSignIn();
   await offer(app);
@@ -51,7 +51,7 @@ test("a newer version comes without a word, is offered, and goes to the desktop'
   expect(given()?.equals(content)).toBe(true);
 });
 
-test("who has to install a version cannot close its offer, and works on where nothing can install it", async () => {
+test("a required version cannot be declined, but where nothing can install it the client still works", async () => {
   program("xdg-mime", "");
   program("xdg-open", "");
   const { app, page } = await atSignIn();
@@ -72,7 +72,7 @@ test("who has to install a version cannot close its offer, and works on where no
   await app.quit();
 });
 
-test("the update window shows how far the download is, and begins again after a cut connection", async () => {
+test("the update window shows the progress, and restarts a download that was interrupted", async () => {
   installer("exit 4");
   const { app, page } = await signedIn();
   const goOn = Promise.withResolvers<void>();
@@ -107,7 +107,7 @@ test("the update window shows how far the download is, and begins again after a 
   await window.getByText("系统的安装程序没有接受安装包").waitFor();
 });
 
-test("an offer that is told to everybody waits for a word, and closing its window ends the download", async () => {
+test("an update offered to everybody is not downloaded without consent, and closing its window cancels it", async () => {
   const { app, page } = await atSignIn();
   await signInAndWait(page);
   // The first check has found nothing, and the client ignores further ones for a moment.

@@ -27,7 +27,7 @@ const plays = (card: Locator, isPlaying: boolean) =>
 const isUnheard = (card: Locator) => card.getByRole("img", { name: "未听" }).isVisible();
 const becomesHeard = (card: Locator) => eventually(async () => expect(await isUnheard(card)).toBe(false));
 
-test("one voice plays at a time, and counts as heard once it does, after a restart too", async () => {
+test("only one voice message plays at a time, and it counts as heard from then on", async () => {
   const { app, page, ids, cards } = await read([
     unreadable,
     said(`!voice ${VERY_LONG}`),
@@ -62,7 +62,7 @@ test("one voice plays at a time, and counts as heard once it does, after a resta
   expect(await Promise.all(later.map(isUnheard))).toEqual([true, false, false, false]);
 });
 
-test("what was said can be read, where somebody knows it", async () => {
+test("a voice message can be shown as text if its words are known", async () => {
   const { app, page, cards } = await read([said(`!voice ${LONG}`), unreadable]);
   const pick = async (card: Locator, label: string) => {
     await bubble(card).click({ button: "right" });
@@ -79,7 +79,7 @@ test("what was said can be read, where somebody knows it", async () => {
   await cards[0]!.getByText(LONG).waitFor({ state: "detached" });
 });
 
-test("a video's picture comes without moving a line, and the desktop's player gets the video", async () => {
+test("the preview of a video does not move the messages, and the video opens in the desktop's player", async () => {
   const opened = listeningBrowser();
   const withoutPictures = (page: Page) => ask(page, "debug/disturb", { command: "message/downloadFile", code: 4 });
   const lines = [said("!video sunrise|今早的日出|640x360|6"), said("好看")];

@@ -19,7 +19,7 @@ const ON = { IsOpenRoomWaterMark: true, isOpenContactWatermark: true, isOpenImag
 const marksIn = (page: Page) =>
   page.locator(".watermark > div:visible").evaluateAll((marks) => marks.map((mark) => mark.style.backgroundImage));
 
-test("chats, directory, pictures and cards bear a watermark, and a new one is drawn in all open windows", async () => {
+test("chats, directory, pictures and cards have a watermark, which changes in all open windows", async () => {
   const { app, page, cards } = await read([picture("a.png", await draw().png().toBuffer())], {
     policies: { ...ON, customWaterMarkingWording: "机密" },
   });
@@ -63,7 +63,7 @@ test("chats, directory, pictures and cards bear a watermark, and a new one is dr
   await eventually(async () => expect(await marksIn(page)).toHaveLength(2));
 });
 
-test("a watermark that cannot be written is there all the same", async () => {
+test("a watermark whose picture cannot be stored is shown all the same", async () => {
   const { app, page } = await atSignIn({
     change: (organisation) =>
       organisation.commit((change) => change.run`UPDATE policies SET value = 'true' WHERE key = 'IsOpenRoomWaterMark'`),

@@ -84,7 +84,7 @@ async function openSignedIn(page: Page, url: string, options?: LoadOptions) {
   return data;
 }
 
-test("the organisation's site knows who comes, a stranger who is reached from there does not", async () => {
+test("the organisation's site is told who the person is; a foreign site that it links to is not", async () => {
   const { app, page } = await signedIn();
   const foreign = await startSite({ address: "127.0.0.9" });
   const organisation = openForReading(organisationIn(app.dataDir));
@@ -135,7 +135,7 @@ const NEWS = "http://news.server.invalid/101";
 const heading = "document.querySelector('h1')?.textContent";
 const reader = "document.querySelector('header span')?.textContent";
 
-test("an announcement opens signed in, also after a restart; signing out leaves nothing of it", async () => {
+test("an announcement opens with the person signed in, until they sign out of the client", async () => {
   const { app, page: first } = await signedIn();
   await openView(first);
   await openSignedIn(first, "http://server.invalid/");
@@ -167,7 +167,7 @@ test("an announcement opens signed in, also after a restart; signing out leaves 
   await again.quit();
 });
 
-test("a change of the proxy counts for the next request, and only that proxy is told the password", async () => {
+test("a changed proxy applies to the next request, and its password goes to no other proxy", async () => {
   const { page } = await signedIn();
   const asked: string[] = [];
   const marks: string[] = [];
@@ -242,7 +242,7 @@ test("a change of the proxy counts for the next request, and only that proxy is 
   expect(asked.join()).not.toContain("/b");
 });
 
-test("a stranger's page learns the place only when the person agrees, the organisation's without a question", async () => {
+test("a foreign page learns the location only with consent, a page of the organisation without", async () => {
   const { app, page } = await signedIn();
   const stranger = await startSite({ address: "127.0.0.9" });
   await openView(page);

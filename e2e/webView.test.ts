@@ -68,7 +68,7 @@ const painted = (page: Page) => run(page, "new Promise((seen) => requestAnimatio
 const told = (page: Page) => page.evaluate(() => webView.told.map(([, ...event]) => event));
 const run = (page: Page, script: string) => page.evaluate((script) => webView.views[0]?.run(script), script);
 
-test("a page loads, goes on, back and forward, and tells of it", async () => {
+test("a page can be loaded, left, and shown again by back and forward", async () => {
   const shop = await site({
     "/": `<title>Shop</title><link rel="icon" href="/sign.png"><a href="/cart" style="position: fixed; inset: 0">cart</a>`,
     "/cart": "<title>Cart</title>",
@@ -98,7 +98,7 @@ test("a page loads, goes on, back and forward, and tells of it", async () => {
   expect(await run(page, "top === self")).toBe(true);
 });
 
-test("a page has the keys after a click, ours after another; the client's own keys work in it", async () => {
+test("a page has the focus after a click on it, and the client's own shortcuts work there", async () => {
   const form = await site({ "/": "<input style='position: fixed; inset: 0'>" });
   const page = await openViews(`${form}/`);
   await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
@@ -174,7 +174,7 @@ test("a click inside a page does not take the focus from its field, so that list
   }
 });
 
-test("scripts of a page speak with ours, each frame for itself", async () => {
+test("a page's scripts can exchange messages with ours, each frame for itself", async () => {
   const other = await site({ "/": "<title>Frame</title>" });
   const app = await site({ "/": `<script>early = typeof MivoraJSBridge</script><iframe src="${other}/"></iframe>` });
   const page = await openViews(`${app}/`);
@@ -195,7 +195,7 @@ test("scripts of a page speak with ours, each frame for itself", async () => {
   expect(await run(page, "Object.keys(globalThis).filter((name) => name.startsWith('frame-'))")).toEqual([]);
 });
 
-test("a hidden page keeps what was done in it; dialogs of ours lie over pages", async () => {
+test("a hidden page keeps its state, and our dialogs are shown above pages", async () => {
   const blue = await site({ "/": "<body style='background: #0000ff'><input>" });
   const red = await site({ "/": "<body style='background: #ff0000'>" });
   const page = await openViews(`${blue}/`, `${red}/`);
@@ -219,7 +219,7 @@ test("a hidden page keeps what was done in it; dialogs of ours lie over pages", 
   await expect.poll(() => colourAt(MIDDLE)).toBe("#0000ff");
 });
 
-test("a page posts into a new window, which the client opens; other programs' addresses are told, and nothing moves", async () => {
+test("a form can be posted into a new window, and addresses of other programs are reported, not opened", async () => {
   const shop = await site({
     "/": `<form method="post" action="/order" target="_blank"><input name="what" value="tea">
       <button style="position: fixed; inset: 0">order</button></form>`,
@@ -275,7 +275,7 @@ test.for([
     "const w = window.open(''); w.document.write('<body bgcolor=red>'); w.print()",
   ],
   ["made by its script", "window.open(URL.createObjectURL(new Blob(['<body bgcolor=red>'], { type: 'text/html' })))"],
-])("a window with a document %s goes into a view as it stands", async ([, script]) => {
+])("a new window with a document %s is moved into a view as it is", async ([, script]) => {
   const page = await openViews(`${await site({ "/": `<script>onclick = () => { ${script}; }</script>` })}/`);
   await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
   await painted(page);
@@ -291,7 +291,7 @@ test.for([
   await expect.poll(() => colourAt({ x: BOUNDS.x + 10, y: BOUNDS.y + BOUNDS.height - 10 })).toMatch(RED);
 });
 
-test("the side view has cookies and storage of its own until it closes, and shows nothing but its page", async () => {
+test("the side view has its own cookies and storage until it closes", async () => {
   const shop = await site({ "/": "<title>Shop</title><body style='background: #0000ff'>" });
   const page = await openViews(`${shop}/`);
   await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
@@ -312,7 +312,7 @@ test("the side view has cookies and storage of its own until it closes, and show
   }
 });
 
-test("the browser's developer tools show in a window of their own until they are closed", async () => {
+test("the browser's developer tools open in a window of their own", async () => {
   const page = await openViews(`${await site({ "/": "<title>Shop</title>" })}/`);
   await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
   const tools = async () => (await listWindows()).filter(({ title }) => title.startsWith("DevTools"));
@@ -324,7 +324,7 @@ test("the browser's developer tools show in a window of their own until they are
   await expect.poll(tools).toEqual([]);
 });
 
-test("a page that cannot be had says why, and another one takes its place", async () => {
+test("a page that cannot be loaded says why, and another one can be opened in its place", async () => {
   const there = await site({ "/": "<title>There</title>" });
   const page = await openViews("http://127.0.0.9:1/");
   const failure = (name: string, url: string) => ["loadFailed", { name, url }];
@@ -340,7 +340,7 @@ test("a page that cannot be had says why, and another one takes its place", asyn
   await expect.poll(() => run(page, "document.title")).toBe("There");
 });
 
-test("a file goes where the person wants it, and another one comes from there", async () => {
+test("a page can offer a file to be saved, and get one that the person chooses", async () => {
   const folder = mkdtempSync(join(tmpdir(), "saved-"));
   const headers = { "Content-Type": "application/zip", "Content-Disposition": "attachment; filename=report.zip" };
   const shop = await site({
@@ -360,7 +360,7 @@ test("a file goes where the person wants it, and another one comes from there", 
   await expect.poll(() => run(page, "document.querySelector('input').files[0]?.text()")).toBe("figures");
 });
 
-test("of files handed out at one click each is asked for, one after the other", async () => {
+test("several files offered by one click are asked about one after the other", async () => {
   const folder = mkdtempSync(join(tmpdir(), "saved-"));
   const names = ["a.txt", "b.txt", "c.txt", "d.txt", "e.txt"];
   const handOut = `onclick = () => {
@@ -407,7 +407,7 @@ function fileCalled(name: string, content: string): string {
   return file;
 }
 
-test("a page hears of files that are dragged over it, and has them when they are dropped", async () => {
+test("a page is told of files that are dragged over it, and gets them when they are dropped", async () => {
   const script = `
     const hear = (name, heard) => window.addEventListener(name, heard);
     hear("dragenter", ({ dataTransfer }) => { document.title = "over with " + dataTransfer.types });
@@ -432,7 +432,7 @@ test("a page hears of files that are dragged over it, and has them when they are
   await expect.poll(title).toBe("200 figures");
 });
 
-test("fields take files and words that are dropped on them; beside them nothing happens", async () => {
+test("files and text can be dropped on fields of a page, but not beside them", async () => {
   const fields = `<style>* { margin: 0 } input { display: block; width: 100%; height: 100px }</style>
     <input type="file"><input id="text">`;
   const page = await openViews(`${await site({ "/": fields })}/`);
@@ -456,7 +456,7 @@ test("fields take files and words that are dropped on them; beside them nothing 
   }
 });
 
-test("a view that was opened for a file alone ends with it, also when nobody wants the rest", async () => {
+test("a view that was opened only for a download closes with it, also if it is cancelled", async () => {
   const folder = mkdtempSync(join(tmpdir(), "saved-"));
   const headers = { "Content-Type": "application/zip" };
   const shop = await site({
@@ -475,7 +475,7 @@ test("a view that was opened for a file alone ends with it, also when nobody wan
   await expect.poll(async () => (await told(page)).filter(([name]) => name === "closeAsked")).toHaveLength(2);
 });
 
-test("no page gets the screen, neither by itself nor after a click", async () => {
+test("no page can record the screen, not even after a click", async () => {
   const script = `
     const askForScreen = () => navigator.mediaDevices.getDisplayMedia().then(() => "seen", ({ name }) => name);
     addEventListener("click", async () => { document.title = await askForScreen(); });`;
@@ -490,7 +490,7 @@ test("no page gets the screen, neither by itself nor after a click", async () =>
 /** A header that makes the browser treat a page as one from another machine. */
 const FROM_OUTSIDE = { "Content-Security-Policy": "treat-as-public-address" };
 
-test("a page reaches neither this machine nor the client, and opens nothing by itself", async () => {
+test("a page cannot reach servers of this machine or the client, and opens no windows by itself", async () => {
   const local = await siteAt({ "/": "secret" }, 0, "127.0.0.1");
   const { port } = new URL(local.origin);
   const body = "<body style='background: #ff0000'>";
@@ -537,7 +537,7 @@ test.for([
   ["an endless loop", "for (;;);"],
   ["a question before it is left", "onbeforeunload = (event) => event.preventDefault(); location.reload()"],
   ["titles and messages without end", "setInterval(() => MivoraJSBridge.invoke((document.title = Math.random()), {}))"],
-])("%s hold up neither our page nor the end of theirs", async ([, attack]) => {
+])("%s do not block our page, and their page can still be closed", async ([, attack]) => {
   const page = await openViews(
     `${await site({ "/": `<button style="position: fixed; inset: 0; background: #ff0000" onclick="${attack}">` })}/`,
   );

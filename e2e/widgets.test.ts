@@ -23,14 +23,14 @@ afterAll(() => browser?.close());
 
 const told = () => page.evaluate(() => widgetPage.told);
 
-test("a field that begins in English loses no letter of a quick hand, and keeps no blank", async () => {
+test("a field that starts without the input method loses no quickly typed letter, and removes blanks", async () => {
   await page.clock.pauseAt(Date.now() + 3_600_000);
   await page.locator("[type=password]").focus();
   await page.keyboard.type("qing he");
   expect(await page.getByLabel("domain").inputValue()).toBe("qinghe");
 });
 
-test("a popover closes at the next click, and what was clicked in it hears it first", async () => {
+test("a popover closes at the next click, after its content has handled that click", async () => {
   const entry = page.getByLabel("entry");
   await button(page, "open").click();
   await entry.click();
@@ -43,7 +43,7 @@ test("a popover closes at the next click, and what was clicked in it hears it fi
   await entry.waitFor({ state: "detached" });
 });
 
-test("a dialog in a view keeps the keys from the page, and goes with all others without an answer", async () => {
+test("a dialog keeps the focus from the page below, and closes without an answer when all are closed", async () => {
   await button(page, "ask").click();
   await page.getByRole("dialog").waitFor();
   await page.keyboard.press("F2");
@@ -52,7 +52,7 @@ test("a dialog in a view keeps the keys from the page, and goes with all others 
   expect(await told()).toEqual([]);
 });
 
-test("a web page's wish to open a chat shows five faces, the message to be sent, and is answered by a button", async () => {
+test("a web page's request to open a chat shows its people and message, and is answered by a button", async () => {
   const dialog = page.getByRole("dialog");
   await button(page, "share with 5").click();
   await dialog.getByText("5 people").waitFor();
@@ -66,13 +66,13 @@ test("a web page's wish to open a chat shows five faces, the message to be sent,
   expect(await told()).toEqual(['{"index":0}', '{"index":1}']);
 });
 
-test("a busy button takes no click; badges count to 99, and muted ones not at all", async () => {
+test("a busy button ignores clicks, and badges count to 99", async () => {
   await button(page, "busy").click({ force: true });
   expect(await told()).toEqual([]);
   expect(await page.locator("b").allTextContents()).toEqual(["9", "99", "99+", ""]);
 });
 
-test("a card that cannot be drawn is a line that says so, and one whose click fails stays", async () => {
+test("a card that cannot be drawn shows an error line, and one whose click fails stays", async () => {
   await page.getByText("[此消息无法显示]").waitFor();
   const fault = page.waitForEvent("console");
   await button(page, "card").click();
@@ -81,14 +81,14 @@ test("a card that cannot be drawn is a line that says so, and one whose click fa
   expect(await page.getByText("[此消息无法显示]").count()).toBe(1);
 });
 
-test("of the search fields only the one in sight takes the key, and it keeps what was typed as it is", async () => {
+test("only the visible search field reacts to the search key", async () => {
   await page.getByLabel("domain").focus();
   await page.keyboard.press("Control+f");
   await page.keyboard.type("&lt");
   expect(await page.getByLabel("seen").inputValue()).toBe("&lt");
 });
 
-test("conditions stand before what is typed, are chosen by keys and clicks, and are texts", async () => {
+test("conditions are shown before the typed text, and can be chosen and removed by key and click", async () => {
   const entry = page.getByPlaceholder("conditions");
   const field = page.locator("label").filter({ has: entry });
   await entry.focus();
@@ -109,7 +109,7 @@ test("conditions stand before what is typed, are chosen by keys and clicks, and 
   expect(await entry.inputValue()).toBe("<i>");
 });
 
-test("a list that is shown late is filled, and goes on at its end, also after a failure", async () => {
+test("a list that is shown late loads its rows, and loads more at its end, also after a failure", async () => {
   await button(page, "show list").click();
   await expect.poll(told).toEqual(["load 0", "load 3"]);
   const list = page.locator("#list");

@@ -38,7 +38,7 @@ async function hang(page: Page): Promise<void> {
   await hasBegun;
 }
 
-test("a window opens in its size, once, and comes to the front when it is asked for again", async () => {
+test("a window opens once, in its size, and comes to the front when it is opened again", async () => {
   const { page } = await withoutServer(WITH_RESERVE);
   const focused = () => page.evaluate(() => ipcInvoke("get_cur_window"));
   const setting = await open(page, "showSettingWin");
@@ -63,7 +63,7 @@ test("windows stay on the workspace where they open, except for those of calls",
   await eventually(async () => expect(await areEverywhere()).toEqual([false, false, true]));
 });
 
-test("windows asked for at once each get their own parameters and place", async () => {
+test("windows that are opened at the same moment each get their own parameters and place", async () => {
   const { app } = await withoutServer(WITH_RESERVE);
   const chats = [
     { x: 100, y: 100, conversationId: "7" },
@@ -83,7 +83,7 @@ test("windows asked for at once each get their own parameters and place", async 
   });
 });
 
-test("the window manager's close closes a window, unless its page decides on that", async () => {
+test("the window manager can close a window, unless its page decides on that", async () => {
   const { app, page } = await withoutServer(WITH_RESERVE);
   await open(page, "showSettingWin");
   await theWindow("设置");
@@ -104,7 +104,7 @@ test("the window manager's close closes a window, unless its page decides on tha
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 });
 
-test("pages that hang hold up no other window", async () => {
+test("pages that do not respond do not block other windows", async () => {
   const { app } = await withoutServer(WITH_RESERVE);
   const setting = await pageInReserve(app);
   await setting.context().addInitScript(() => {
@@ -127,7 +127,7 @@ test("pages that hang hold up no other window", async () => {
   await app.quit();
 });
 
-test("a window whose page hangs gives way when it is asked for again", async () => {
+test("a window whose page does not respond is replaced when it is opened again", async () => {
   const { app } = await withoutServer(WITH_RESERVE);
   const hanging = await open(app.mainPage(), "showHistoryWin");
   await theWindow("消息管理器");
@@ -137,7 +137,7 @@ test("a window whose page hangs gives way when it is asked for again", async () 
   await eventually(async () => expect(await titles()).toEqual(["Kelvo", "消息管理器"]));
 });
 
-test("a window whose page dies goes, tells who asked for it, and opens anew", async () => {
+test("a window whose page crashes closes, reports that, and opens again", async () => {
   const { app, page: main } = await withoutServer(WITH_RESERVE);
   await listen(main, "ipc_callback_chosen");
   await open(main, "showContactSelector", { param: { cbChannel: "ipc_callback_chosen" } });
@@ -149,7 +149,7 @@ test("a window whose page dies goes, tells who asked for it, and opens anew", as
   await theWindow("选择联系人");
 });
 
-test("windows open also after the page has died that opens them", async () => {
+test("windows can still be opened when the page that has opened the last one has crashed", async () => {
   const { app } = await withoutServer(WITH_RESERVE);
   await pageInReserve(app);
   const opener = app.pages().find((page) => page.url().endsWith("/keeper.html"))!;
@@ -162,7 +162,7 @@ test("windows open also after the page has died that opens them", async () => {
   await theWindow("回执详情");
 });
 
-test("a tooltip that appears while a window is being made is not taken for it", async () => {
+test("a tooltip that appears while a window opens is not mistaken for it", async () => {
   const { app } = await withoutServer(WITH_RESERVE);
   await whileTooltipsAppear((await theWindow("Kelvo")).id, async () => {
     await open(app.mainPage(), "showSettingWin");
@@ -172,7 +172,7 @@ test("a tooltip that appears while a window is being made is not taken for it", 
   await eventually(async () => expect(await titles()).toEqual(["Kelvo", "回执详情", "设置"]));
 });
 
-test("a window that the window manager got hold of before it was hidden goes out of sight again", async () => {
+test("a hidden window that the window manager has shown is hidden again", async () => {
   const { app, page } = await withoutServer(WITH_RESERVE);
   await pageInReserve(app);
   const stillOut = await handOutHiddenWindows();
@@ -181,7 +181,7 @@ test("a window that the window manager got hold of before it was hidden goes out
   await eventually(async () => expect(await titles()).toEqual(["Kelvo", "设置"]));
 });
 
-test("a window that is put away and fetched back while the window manager is busy ends as it was wanted last", async () => {
+test("a window that is hidden and shown while the window manager is busy ends in the last requested state", async () => {
   const { page } = await signedIn();
   const before = await listWindows();
   const order = (...methods: ("hide" | "show" | "maximize" | "unmaximize")[]) =>
@@ -207,7 +207,7 @@ test("a window that is put away and fetched back while the window manager is bus
   await ends(before);
 });
 
-test("clients that start at the same time keep to their own windows", async () => {
+test("clients that start at the same time use their own windows", async () => {
   const clients = await Promise.all([startApp(WITH_RESERVE), startApp(WITH_RESERVE)]);
   await Promise.all(clients.map((client) => open(client.mainPage(), "showSettingWin")));
   await Promise.all(clients.map(pageInReserve));

@@ -89,7 +89,7 @@ const typeOn = (key: string, { asked }: Site) =>
 /** Whether the site was asked for this page. The sign-in adds parameters to the address. */
 const isAsked = ({ asked }: Site, path: string) => asked.some((address) => address.startsWith(`${path}?`));
 
-test("ten tabs at most; a hidden page stays as it is, a closed one is told, and the tab closed last comes back", async () => {
+test("there are ten tabs at most, hidden pages keep their state, and the last closed tab can be reopened", async () => {
   const chats = ["c1", "c2", "c3", "c4", "c5", "c6", "c7"];
   const apps = await site({ "/a": field("A"), "/b": field("B"), "/clicked": "", "/typed": "" });
   const { app, page } = await signedIn({ change: withApps(apps, "/a", "/b", ...chats, "more") });
@@ -142,7 +142,7 @@ test("ten tabs at most; a hidden page stays as it is, a closed one is told, and 
   expect(apps.asked).not.toContain("POST /left/a");
 });
 
-test("a workbench moves into a window of its own and comes back as it was, whoever closes that", async () => {
+test("a workbench can move into its own window and returns unchanged when that is closed", async () => {
   const apps = await site({ "/a": field("A"), "/clicked": "", "/typed": "" });
   const { app, page } = await signedIn({ change: withApps(apps, "/a", "chat", "last") });
   const all = ["工作台", "/a", "chat", "last"];
@@ -185,7 +185,7 @@ test("a workbench moves into a window of its own and comes back as it was, whoev
   expect(apps.asked.filter((path) => path.includes("/a"))).toHaveLength(1);
 });
 
-test("a page that still waits for the client when its window closes hears that it has failed, and goes on", async () => {
+test("a page whose window closes during a request gets a failure as the answer", async () => {
   const talking = await talkingSite();
   const { app, page } = await signedIn({ change: withApps(talking, "/a") });
   await entry(page, "工作台").click();
@@ -202,7 +202,7 @@ test("a page that still waits for the client when its window closes hears that i
   expect(await talking.run("/a", `call("checkJsApi", { jsApiList: [] })`)).toMatchObject({ err_msg: "checkJsApi:ok" });
 });
 
-test("a site that is silent holds nothing up, and an application that is taken away leaves the workbench", async () => {
+test("a site that does not answer blocks nothing, and a removed application leaves the workbench", async () => {
   const silent = createServer(() => {});
   await new Promise<void>((resolve) => silent.listen(0, "127.0.0.10", resolve));
   onTestFinished(() => {
@@ -228,7 +228,7 @@ test("a site that is silent holds nothing up, and an application that is taken a
   await expect.poll(() => appButton(page, "/a").count()).toBe(0);
 });
 
-test("pages of the organisation's own stand in the rail, and open applications beside themselves", async () => {
+test("pages of the organisation have buttons in the side bar, and open applications have tabs", async () => {
   const script = `const call = (name, params) => MivoraJSBridge.invoke(name, params);
     call("openEnterpriseApp", { agentid: "3007000", extended_param: "a=1" });`;
   const apps = await site({
@@ -282,7 +282,7 @@ test("pages of the organisation's own stand in the rail, and open applications b
   await expect.poll(() => tabs(page)).toEqual(["工作台"]);
 });
 
-test("an application finds what it knows of browsers: keys, files, permissions, and whether it is seen", async () => {
+test("an application gets keys, files, permissions and visibility as in a browser", async () => {
   const apps = await talkingSite({ "/a": `<div contenteditable style="height: 400px">text</div>` });
   const { page } = await signedIn({ change: withApps(apps, "/a") });
   await entry(page, "工作台").click();
@@ -309,7 +309,7 @@ test("an application finds what it knows of browsers: keys, files, permissions, 
   await expect.poll(() => apps.run("/a", "document.visibilityState")).toBe("visible");
 });
 
-test("windows of an application keep their address and name, and none of them holds it up", async () => {
+test("windows that an application opens keep their address and name, and do not block it", async () => {
   const asked: string[] = [];
   const handle = ({ url = "" }) => asked.push(url) < 0;
   const apps = await talkingSite({ "/a": " " }, { handle });

@@ -24,7 +24,7 @@ async function openHome(groups: Record<string, OfferedApp[]>) {
   return situation;
 }
 
-test("a large group shows two rows until it is unfolded; applications are reached and opened by keys", async () => {
+test("a large group shows two rows until it is unfolded, and applications can be opened by keyboard", async () => {
   const pages = await site({ "/a": "<title>A</title>" });
   const rooms = Array.from({ length: 12 }, (_, at) => `会议室${at + 1}`);
   const long = "其他".repeat(99);
@@ -53,7 +53,7 @@ test("a large group shows two rows until it is unfolded; applications are reache
   await expect.poll(() => pages.asked).toContain("/a");
 });
 
-test("an application is found by typing and opened by Enter; a double click opens a window and no tab", async () => {
+test("an application can be found by typing, and a double click opens it in a window", async () => {
   const pages = await site({ "/a": "<title>A</title>", "/b": "<title>B</title>", "/7": "<title>7</title>" });
   const figures = { keyWord: [{ key: "待我审批", value: "7", jumpUrl: `${pages.origin}/7` }] };
   const { page } = await openHome({

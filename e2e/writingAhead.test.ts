@@ -76,7 +76,7 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
       await eventually(async () => expect(await tab(page, "消息").getAttribute("aria-current")).toBe("page"));
     },
   ],
-])("whoever has chosen somebody writes on at once, and only to them: %s", async (_, choose) => {
+])("text typed right after choosing a person goes to that person's chat only: %s", async (_, choose) => {
   const { page } = await signedIn();
   const id = (await rowOf(page, "周若彤").getAttribute("id")) as ConversationId;
   await open(page, "陈志远");
@@ -89,7 +89,7 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
   expect(await textIn(page)).toBe("");
 });
 
-test("a word in the making comes along; what somebody has chosen since stays open", async () => {
+test("an unfinished composed word moves to the chosen chat, and a chat chosen later stays open", async () => {
   const { page } = await signedIn();
   await open(page, "陈志远");
   await lookForZhou(page);
@@ -123,7 +123,7 @@ async function choose(page: Page, word: string): Promise<void> {
   await press("Enter");
 }
 
-test("what is written before a chat is open gets there, wherever its writer has gone since", async () => {
+test("text written before a chat has opened goes there, also if the person has gone elsewhere since", async () => {
   const { page } = await signedIn();
   const search = page.getByRole("combobox", { name: "搜索" });
   await open(page, "平台迁移专项组");

@@ -13,7 +13,7 @@ import { boxOf, bubbles, open, paste, rowOf, textIn } from "./writing.ts";
 
 const GROUP = "平台迁移专项组";
 
-test("a file goes to the chat for which it was chosen, although another one was opened meanwhile", async () => {
+test("a file is added to the chat for which it was chosen, although another one was opened meanwhile", async () => {
   const { app, page } = await signedIn();
   const [file, chosen] = ["说明.txt", "chosen"].map((name) => join(app.dataDir, name)) as [string, string];
   writeFileSync(file, "text");
@@ -28,7 +28,7 @@ test("a file goes to the chat for which it was chosen, although another one was 
   await boxOf(page).getByText("说明").waitFor();
 });
 
-test("a large picture is sent, although its writer has gone to the next chat before it was ready", async () => {
+test("a large picture is sent although the person opens the next chat before it is ready", async () => {
   const { page } = await signedIn();
   await open(page, "陈志远");
   await page.keyboard.type("看");
@@ -43,7 +43,7 @@ test("a large picture is sent, although its writer has gone to the next chat bef
   expect(await textIn(page)).toBe("");
 });
 
-test("a picture stands where it was pasted, and Enter sends nothing that is written after it", async () => {
+test("a pasted picture keeps its place, and Enter does not send text that was typed after it", async () => {
   const { page } = await signedIn();
   await open(page, "陈志远");
   await page.evaluate((lateMs) => {
@@ -114,7 +114,7 @@ test.each<[string, string, (page: Page) => Promise<unknown>]>([
       await page.keyboard.press("Escape");
     },
   ],
-])("keys go on in the text box after a click on %s", async (_, chat, use) => {
+])("after a click on %s, typed text still goes to the text box", async (_, chat, use) => {
   const { page } = await signedIn();
   const box = await open(page, chat);
   await hasKeys(page);
