@@ -20,7 +20,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true });
 });
 
-test("clients hear every change once, in one order, within 200 ms", async () => {
+test("every client gets each change once, in the same order, within 200 ms", async () => {
   const [anna, ben] = [startClientProcess("anna"), startClientProcess("ben")];
   await Promise.all([anna.ready(), ben.ready()]);
 
@@ -33,7 +33,7 @@ test("clients hear every change once, in one order, within 200 ms", async () => 
   expect(Math.max(...[...anna.heard, ...ben.heard].map(({ delay }) => delay))).toBeLessThan(200);
 });
 
-test("a killed client later hears what it missed, and nothing again", async () => {
+test("a client that was killed later gets what it has missed, and nothing twice", async () => {
   const anna = startClientProcess("anna");
   const ben = startClientProcess("ben");
   await Promise.all([anna.ready(), ben.ready()]);
@@ -51,7 +51,7 @@ test("a killed client later hears what it missed, and nothing again", async () =
   expect(benAgain.heard.map(({ text }) => text)).toEqual(["missed 1", "missed 2", "afterwards"]);
 });
 
-test("a setting outlives a kill right after its answer", async () => {
+test("a setting is stored even if the client is killed right after the answer", async () => {
   const client = startClientProcess("anna");
   const value = JSON.stringify({ fontSize: 2 });
   await client.ask("features/setValue", { key: "ELECTRON_userSetting", value });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { condensed } from "./condensing.ts";
 
-test("a flood of messages is told in a few words, and nothing overtakes what it depends on", () => {
+test("many messages are combined into few events, whose order is kept where it matters", () => {
   const sent = (id: string, session = "a") => ({ kind: "messagesSent", event: { ids: [id], session } });
   const changed = (room: string) => ({ kind: "conversationChanged", event: { room } });
   const read = { kind: "messagesRead", event: { ids: ["1"], userIds: ["9"], msgtype: 1 } };

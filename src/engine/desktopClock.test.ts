@@ -15,7 +15,7 @@ test.each([
   ["en_US.UTF-8", "12h"],
   ["de_DE@euro", "24h"],
   ["C.UTF-8", "12h"],
-])("without a desktop that says more, %s has the clock of %s", async (LANG, format) => {
+])("without a setting of the desktop, %s has the clock of %s", async (LANG, format) => {
   expect(await desktopClock({ LANG })).toBe(format);
 });
 
@@ -28,14 +28,14 @@ test.each([
   ["KDE", APPLETS, "[Configuration][Appearance]\nuse24hFormat=0\n", "12h"],
   ["KDE", APPLETS, "[Configuration][Appearance]\nuse24hFormat=1\n", "24h"],
   ["KDE", APPLETS, "[Configuration][Appearance]\nuse24hFormat=2\n", "24h"],
-])("the panel of %s decides, by %s: %s", async (desktop, file, content, format) => {
+])("the clock of the panel of %s, by %s: %s", async (desktop, file, content, format) => {
   mkdirSync(dirname(join(folder, file)), { recursive: true });
   writeFileSync(join(folder, file), content);
   const env = { XDG_CURRENT_DESKTOP: desktop, XDG_CONFIG_HOME: folder, LANG: "zh_CN.UTF-8" };
   expect(await desktopClock(env)).toBe(format);
 });
 
-test("GNOME is asked for its setting", async () => {
+test("the clock follows the setting of GNOME", async () => {
   writeFileSync(join(folder, "gsettings"), `#!/bin/sh\necho "'$ANSWER'"\n`, { mode: 0o755 });
   const env = { XDG_CURRENT_DESKTOP: "ubuntu:GNOME", PATH: `${folder}:${process.env.PATH}` };
   expect(await desktopClock({ ...env, ANSWER: "12h", LANG: "zh_CN.UTF-8" })).toBe("12h");

@@ -52,7 +52,7 @@ function editStore(file: string, sql: string): void {
   store.close();
 }
 
-test("each call gets its own answer once, in whatever order the engine gets done", async () => {
+test("each call gets its own answer once, in whatever order they are ready", async () => {
   const engine = start();
   await ask(engine, "debug/disturb", { command: "features/getValue", delayMs: 50, times: 1 });
   const keys = Array.from({ length: 200 }, (_, index) => `key ${index}`);
@@ -86,11 +86,11 @@ test.each([
 test.each([
   ["voip/closeVoipRoom", { roomId: "1", reason: 1 }],
   ["cabora/kelvo_notifyLogout", undefined],
-])("%s works when nobody is signed in: it belongs to leaving", async (command, args) => {
+])("%s works when nobody is signed in, because it is used after signing out", async (command, args) => {
   expect((await ask(start(), command, args)).code).toBe(0);
 });
 
-test("ids of 20 digits pass unharmed", async () => {
+test("ids of 20 digits are not rounded", async () => {
   const engine = start();
   const eventData = { messageId: "18446744073709551615" };
   const heard = new Promise((resolve) => engine.createPusher().on("kelvoSdkEvent", resolve));
@@ -101,14 +101,14 @@ test("ids of 20 digits pass unharmed", async () => {
   expect(await heard).toBe(JSON.stringify({ eventName: "message/sendEnd", eventData: JSON.stringify(eventData) }));
 });
 
-test("an empty text removes a value", async () => {
+test("setting an empty text removes the value", async () => {
   const engine = start();
   for (const value of ["{}", '""']) await ask(engine, "features/setValue", { key: "has_show", value });
 
   expect((await ask(engine, "features/getValue", { key: "has_show" })).data).toBe('{"value":""}');
 });
 
-test("quitting is answered, also twice; nothing is pushed after it began, and the log still works", async () => {
+test("quitting is answered, also twice; afterwards nothing is pushed, but the log still works", async () => {
   const engine = start();
   const pushed = vi.fn();
   engine.createPusher().on("kelvoSdkEvent", pushed);
@@ -127,7 +127,7 @@ test("quitting is answered, also twice; nothing is pushed after it began, and th
   expect(existsSync(join(dataDir, "organisation.db-wal"))).toBe(false);
 });
 
-test("a trial makes commands fail as often as ordered, sends frames and tells which calls were made", async () => {
+test("test commands let calls fail as often as ordered, send frames and list the calls", async () => {
   const engine = start();
   const frame = new Promise((resolve) => engine.createPusher().on("kelvoVoipVideoEvent", (...args) => resolve(args)));
   const key = { key: "a" };
@@ -141,7 +141,7 @@ test("a trial makes commands fail as often as ordered, sends frames and tells wh
   expect(JSON.parse(data)).toEqual({ calls: Array(2).fill({ command: "features/getValue", args: key }) });
 });
 
-test("in a trial with late answers none overtakes another", async () => {
+test("with random delays for tests, answers keep their order", async () => {
   const engine = start();
   await ask(engine, "debug/answerLate", { upToMs: 20 });
   const keys = Array.from({ length: 30 }, (_, index) => `key ${index}`);
@@ -154,7 +154,7 @@ test("in a trial with late answers none overtakes another", async () => {
   expect(performance.now() - begin).toBeGreaterThan(5);
 });
 
-test("an event of a newer client does not hold up the others", async () => {
+test("an unknown event of a newer client does not block the others", async () => {
   const engine = start();
   const heard = new Promise((resolve) => engine.createPusher().on("kelvoSdkEvent", resolve));
   const organisation = openOrganisation(join(dataDir, "organisation.db"));
@@ -165,7 +165,7 @@ test("an event of a newer client does not hold up the others", async () => {
   expect(await heard).toContain("test/said");
 });
 
-test("log lines are taken before the start", async () => {
+test("log lines can be written before the start", async () => {
   const engine = open();
   const logs = [{ level: 0, msg: "[first blood]" }];
 
@@ -173,7 +173,7 @@ test("log lines are taken before the start", async () => {
   expect(readFileSync(join(dataDir, "log", "kelvo.log"), "utf8")).toContain("[first blood]");
 });
 
-test("a store that cannot be opened fails the start and is named", async () => {
+test("if a database cannot be opened, the start fails and names the file", async () => {
   writeFileSync(join(dataDir, "organisation.db"), "no database, whatever its name says".repeat(100));
 
   const engine = open();
@@ -184,7 +184,7 @@ test("a store that cannot be opened fails the start and is named", async () => {
 test.each<[string, (file: string) => void, Trouble]>([
   ["is missing", (file) => renameSync(file, `${file}.away`), "missing"],
   ["was written by a newer client", (file) => editStore(file, "PRAGMA user_version = 9999"), "newer"],
-])("an organisation's file that %s fails the start, and none takes its place", async (_, act, trouble) => {
+])("an organisation's file that %s fails the start and is not replaced by a new one", async (_, act, trouble) => {
   const file = join(dataDir, "organisation.db");
   await end(start());
   act(file);
@@ -196,7 +196,7 @@ test.each<[string, (file: string) => void, Trouble]>([
   expect(existsSync(file)).toBe(before);
 });
 
-test("a damaged organisation's file may be moved away once its people have been told", async () => {
+test("a damaged organisation's file can be removed after the message, and a new one is created", async () => {
   const file = join(dataDir, "organisation.db");
   await end(start());
   writeFileSync(file, "");
@@ -209,7 +209,7 @@ test("a damaged organisation's file may be moved away once its people have been 
   expect(existsSync(file)).toBe(true);
 });
 
-test("when the engine's thread is lost, no page waits for ever", async () => {
+test("when the engine's thread has crashed, waiting calls are answered with a failure", async () => {
   const engine = start();
   await ask(engine, "debug/disturb", { command: "features/getValue", silent: true });
   const waiting = ask(engine, "features/getValue", { key: "" });
@@ -219,7 +219,7 @@ test("when the engine's thread is lost, no page waits for ever", async () => {
   expect((await ask(engine, "features/getValue", { key: "" })).code).toBe(4);
 });
 
-test("an engine that rests is in nobody's way, and goes on afterwards", async () => {
+test("a paused engine serves no pages and answers later", async () => {
   const engine = open();
   expect(engine.initKelvoSDK("{}")).toBe(0);
   const asked = await ask(engine, "profile/replaceAdminIpOrDomain", { url: "http://server.invalid/eula" });

@@ -26,12 +26,12 @@ test.each([
   ]);
 });
 
-test("no line keeps more of an address than where it leads", () => {
+test("addresses are logged without their parameters", () => {
   openLog(folder).write(0, 'opened "https://a.example/b?code=1#2", dezaziduze://launch?launch_code=3 and /c?d');
   expect(linesOf("kelvo.log")[0]).toMatch(/ 0 opened "https:\/\/a\.example\/b", dezaziduze:\/\/launch and \/c\?d$/);
 });
 
-test("the terminal hears of troubles, and of the rest only while somebody is debugging", () => {
+test("the terminal shows warnings and errors, and all other lines only while debugging", () => {
   const printed = vi.spyOn(console, "log").mockImplementation(() => {});
   const log = Object.assign(openLog(folder), { isOnConsole: true });
   log.write(0, "usual");
@@ -42,7 +42,7 @@ test("the terminal hears of troubles, and of the rest only while somebody is deb
   printed.mockRestore();
 });
 
-test("a full log gives way, in order, to a new one, and three old files stay", () => {
+test("a full log file is replaced by a new one, and the last three are kept", () => {
   const log = openLog(folder);
   const text = "x".repeat(1024 * 1024);
   for (let index = 0; index < 24; index++) log.write(0, `${index} ${text}`);

@@ -8,6 +8,6 @@ test.each([
   ["\u2067עברית\u2069 123", "עברית 123"],
   ["👨‍👩‍👧 می‌خواهم", "👨‍👩‍👧 می‌خواهم"],
   ["\u200b \u3000\u0007", ""],
-])("%j is called %j", (name, plain) => {
+])("the name %j becomes %j", (name, plain) => {
   expect(plainName(name)).toBe(plain);
 });

@@ -31,7 +31,7 @@ beforeEach(() => {
   pass(40);
 });
 
-test("a clock that is wrong for a moment changes nothing, and is relied on again at once", () => {
+test("a clock that is wrong for a moment changes nothing, and is used again at once", () => {
   expect(state()).toEqual([0, true]);
   for (const jump of [8 * HOUR, -24 * HOUR]) {
     ahead = jump;
@@ -54,7 +54,7 @@ function databaseWithTimes() {
   return database;
 }
 
-test("statements go by the same clock", () => {
+test("SQL statements use the same clock", () => {
   const database = databaseWithTimes();
   steadyClock.trust();
   const before = steadyClock.seconds();
@@ -64,7 +64,7 @@ test("statements go by the same clock", () => {
   expect(time - before).toBeLessThan(60);
 });
 
-test("a statement looks at the clock once for all rows, and anew each time it runs", () => {
+test("an SQL statement uses one time for all rows, and a new one each time it runs", () => {
   const database = databaseWithTimes();
   for (let count = 0; count < 100; count++) database.run`INSERT INTO said VALUES (0)`;
   const look = vi.spyOn(steadyClock, "seconds");
@@ -77,7 +77,7 @@ test("a statement looks at the clock once for all rows, and anew each time it ru
   look.mockRestore();
 });
 
-test("a clock that stays changed counts after a while", () => {
+test("a clock that stays changed is accepted after a while", () => {
   ahead = 2 * HOUR;
   pass(20);
   expect(state()).toEqual([0, false]);
@@ -85,7 +85,7 @@ test("a clock that stays changed counts after a while", () => {
   expect(state()).toEqual([2 * HOUR, true]);
 });
 
-test("a clock that runs a little fast is followed", () => {
+test("a clock that runs slightly fast is followed", () => {
   for (let minute = 0; minute < 100; minute++) {
     ahead += 100;
     pass(60);
@@ -93,7 +93,7 @@ test("a clock that runs a little fast is followed", () => {
   }
 });
 
-test("after a start nothing is relied on until the clock has gone steadily, and a correction counts at once", () => {
+test("after a start, the clock is trusted only once it has run steadily, and corrections apply at once", () => {
   ahead = 8 * HOUR;
   clock = createSteadyClock(
     () => BEGINNING + passed + ahead,

@@ -19,7 +19,7 @@ function offer(key: string, address: string): void {
   file.close();
 }
 
-test("only the organisation's applications go through its sign-in page", async () => {
+test("only applications of the organisation use its sign-in page", async () => {
   const check = async (url: string) => (await client.ask("workbench/checkOAuth", { url })).data;
   expect((await check("https://apps.example/a")).needOAuth).toBe(false);
   offer("webSignInUrl", "https://id.example/");
@@ -31,7 +31,7 @@ test("only the organisation's applications go through its sign-in page", async (
   }
 });
 
-test("files have a preview where the organisation has a page for it", async () => {
+test("files have a preview if the organisation has a page for it", async () => {
   const preview = () => client.ask("conversation/getPreviewFileUrl", { fileId: "a&b" });
   expect((await preview()).code).toBe(1);
   offer("filePreviewUrl", "https://view.example/");

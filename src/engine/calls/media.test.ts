@@ -30,25 +30,22 @@ test.each([
   ["a microphone", "voip/openAudio", { isEnd: false }, { do: "device", device: "microphone", isOpen: false }],
   ["a microphone that was off", "voip/mute", { mute: false }, { do: "mute", isMuted: true }],
   ["a camera", "voip/openVideo", { isEnd: false }, { do: "device", device: "camera", isOpen: false }],
-] as const)(
-  "%s that opens after its person was told that it has failed is closed again",
-  async (_, name, args, end) => {
-    const opened = devices[name](args as never, context);
-    const refused = expect(opened).rejects.toMatchObject({ code: 1 });
-    await vi.advanceTimersByTimeAsync(15_000);
-    await refused;
-    expect(orders().slice(1)).toEqual([end]);
-  },
-);
+] as const)("%s that opens after a failure was reported is closed again", async (_, name, args, end) => {
+  const opened = devices[name](args as never, context);
+  const refused = expect(opened).rejects.toMatchObject({ code: 1 });
+  await vi.advanceTimersByTimeAsync(15_000);
+  await refused;
+  expect(orders().slice(1)).toEqual([end]);
+});
 
-test("whoever is asked which screen others may see can take their time", async () => {
+test("choosing the screen to share has no time limit", async () => {
   const code = order(context, { do: "screen", isOpen: true, drawMouse: true });
   await vi.advanceTimersByTimeAsync(60_000);
   media["media/done"]({ orderId: given[0]!.orderId, code: 0 }, context);
   expect(await code).toBe(0);
 });
 
-test("a camera that opens as its call ends changes nothing in the next one", async () => {
+test("a camera that opens while its call ends does not appear in the next call", async () => {
   const opened = devices["voip/openVideo"]({ isEnd: false }, context);
   roomId = "10";
   media["media/done"]({ orderId: given[0]!.orderId, code: 0 }, context);

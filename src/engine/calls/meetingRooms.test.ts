@@ -55,7 +55,7 @@ test("nobody is in a call and in a meeting at once, whichever came first", async
   await xu.ask("voip/closeVoipRoom", { roomId: roomId!, reason: 1 });
 });
 
-test("when the host leaves, whoever has been there longest is the host, and everybody hears of it", async () => {
+test("when the host leaves, the person who has been in the meeting longest becomes the host", async () => {
   const meetingId = await meet(CHEN, XU);
   const { data } = await enter(chen, meetingId);
   await enter(xu, meetingId);
@@ -67,7 +67,7 @@ test("when the host leaves, whoever has been there longest is the host, and ever
   expect(await xu.news()).toEqual(expect.arrayContaining(["meeting/update", "voip/memberChange"]));
 });
 
-test("sixteen people have room; the next one is told so, and comes in once somebody has left", async () => {
+test("a meeting has room for sixteen people, and the next one can enter once somebody has left", async () => {
   const meetingId = await meet(CHEN, XU);
   const { data } = await enter(chen, meetingId);
   const file = openOrganisation(organisation.file);

@@ -124,7 +124,7 @@ const heardOf = (person: Person, ...expected: (string | number)[]) =>
 
 // ---------- Ringing ----------
 
-test("who is rung hears it, answers, and both are in the room until they leave", async () => {
+test("a called person is rung, answers, and both are in the room until they leave", async () => {
   const roomId = await call(lin, [chen], 1);
 
   expect(await invitation(chen)).toEqual({ invitorId: lin.userId, roomId, conversationId: chatOf(lin, chen) });
@@ -145,18 +145,21 @@ test.each([
   [1, 1, true],
   [0, 0, true],
   [1, 0, false],
-] as const)("two who call each other, by the kinds %i and %i, come into one room: %s", async (one, other, isOne) => {
-  const first = await call(lin, [chen], one);
-  const second = await call(chen, [lin], other);
-  expect(second === first).toBe(isOne);
-  if (!isOne) return heardOf(chen, 2, "3:5001");
-  await vi.waitFor(() => expect(chen.heard("voip/roomInviteTimeOut")).toEqual([{ roomId: first }]));
-  for (const person of [lin, chen]) await heardOf(person, 2, 2);
-});
+] as const)(
+  "two people who call each other, with the kinds %i and %i, come into one room: %s",
+  async (one, other, isOne) => {
+    const first = await call(lin, [chen], one);
+    const second = await call(chen, [lin], other);
+    expect(second === first).toBe(isOne);
+    if (!isOne) return heardOf(chen, 2, "3:5001");
+    await vi.waitFor(() => expect(chen.heard("voip/roomInviteTimeOut")).toEqual([{ roomId: first }]));
+    for (const person of [lin, chen]) await heardOf(person, 2, 2);
+  },
+);
 
 const enteringBy = (roomId: number) => ({ roomId, reenter: false, deviceType: 64, isOpenVideo: true }) as const;
 
-test("whoever cannot be reached is told of after a moment, as busy or as not signed in", async () => {
+test("a moment after the call, the caller is told who is busy or not signed in", async () => {
   await call(zhou, [he], 0);
   const away = { ...he, userId: "20000005" as UserId };
 
@@ -166,7 +169,7 @@ test("whoever cannot be reached is told of after a moment, as busy or as not sig
   expect(zhou.heard("voip/invite")).toEqual([]);
 });
 
-test("nobody rings for longer than a minute", async () => {
+test("ringing ends after a minute", async () => {
   const roomId = await call(lin, [chen], 1);
   await invitation(chen);
 
@@ -200,7 +203,7 @@ test.each<[string, (roomId: string) => Promise<unknown>, number, string, string,
     false,
   ],
 ])(
-  "a call that was %s stands in the chat, once, worded for its reader",
+  "a call that was %s is shown once in the chat, with a text for each side",
   async (_, end, recordType, own, others, isNews) => {
     const unread = await unreadOf(chen, chatOf(lin, chen));
     const roomId = await call(lin, [chen], 0);
@@ -224,7 +227,7 @@ async function unreadOf({ ask }: Person, id: ConversationId): Promise<number> {
   return data.conversations[0]?.unreadCount ?? 0;
 }
 
-test("one colleague called from a group: the two have it in their chat, and the others in the group hear of nothing", async () => {
+test("a call from a group to one member is shown in their own chat, and not in the group", async () => {
   const roomId = await call(lin, [chen], 0, group);
   expect(await invitation(chen)).toMatchObject({ conversationId: chatOf(lin, chen) });
   await leave(lin, roomId);
@@ -236,7 +239,7 @@ test("one colleague called from a group: the two have it in their chat, and the 
 
 // ---------- Groups ----------
 
-test("in a group's call one leaves, is rung again and returns; a member joins by the banner", async () => {
+test("in a group call somebody can leave and return, and members who were not called can join", async () => {
   const roomId = await call(lin, [chen, he], 0, group);
   await enter(chen, roomId, { isOpenVideo: false });
   await enter(he, roomId, { isOpenVideo: false });
@@ -266,7 +269,7 @@ test("in a group's call one leaves, is rung again and returns; a member joins by
   expect(await zhou.ask("voip/checkVoipMeetingBar", { conversationId: group })).toMatchObject({ code: 1 });
 });
 
-test("a third one makes a group of two people; more than 16 find no room", async () => {
+test("a third person turns a call into a group call, which has room for 16", async () => {
   const roomId = await call(lin, [chen], 1);
   await enter(chen, roomId);
   await lin.ask("voip/voipAddMember", { roomId, userIds: [zhou.userId] });
@@ -301,7 +304,7 @@ test.each<[code: number, why: string, make: (change: Change) => void]>([
   file.close();
 });
 
-test("whoever is not in the room learns and changes nothing of it", async () => {
+test("somebody who is not in the call can neither read nor change it", async () => {
   const roomId = await call(lin, [chen], 1);
   await enter(chen, roomId);
   await lin.ask("voip/startShareDesktop", { appName: "" });
@@ -355,7 +358,7 @@ test("whoever is not in the room learns and changes nothing of it", async () => 
 
 const foreign = { conversationId: "" as ConversationId, voipType: 0, roomId: 0 } as const;
 
-test("somebody who has not allowed the service is asked to, and does not ring", async () => {
+test("somebody who has not authorised the call service is asked to do so and does not ring", async () => {
   const tang = await organisation.signedIn("tangyutong");
   await call(lin, [{ ...he, userId: "20000009" as UserId }], 0);
   await heardOf(lin, 2, "3:5003");
@@ -366,7 +369,7 @@ test("somebody who has not allowed the service is asked to, and does not ring", 
 
 // ---------- Clients that go away ----------
 
-test("whoever signs out, ends or is killed leaves its call, also while it rings", async () => {
+test("signing out, quitting or a crash removes the person from the call, also while it rings", async () => {
   const [signedOut, killed, killedRinging] = [
     await organisation.signedIn("xuwenbo"),
     await organisation.signedIn("shenjiashu"),
@@ -383,7 +386,7 @@ test("whoever signs out, ends or is killed leaves its call, also while it rings"
   await heardOf(lin, 2, "3:100", "3:100", "3:5003");
 }, 60_000);
 
-test("who hangs up while the organisation is out of reach has left as soon as it is back", async () => {
+test("hanging up while the organisation's file is unreachable takes effect once it is back", async () => {
   const roomId = await call(lin, [chen], 0);
   await enter(chen, roomId, { isOpenVideo: false });
   const other = new DatabaseSync(organisation.file);
@@ -396,7 +399,7 @@ test("who hangs up while the organisation is out of reach has left as soon as it
 
 // ---------- Sound and pictures ----------
 
-test("who gets ready calls those who are, and signals reach the other side of a connection alone", async () => {
+test("a new member connects to those who are ready, and signals reach only the other side", async () => {
   const roomId = await call(lin, [chen], 1);
   await enter(chen, roomId);
   const pull = { userIds: [lin.userId, chen.userId], needVideo: true };
@@ -426,7 +429,7 @@ test("who gets ready calls those who are, and signals reach the other side of a 
 
 const idOf = ({ connectionId }: { connectionId: string }) => ({ connectionId });
 
-test("one camera that is closed makes a voice call of it, on both sides", async () => {
+test("when one of two people closes the camera, the video call becomes a voice call for both", async () => {
   const roomId = await call(lin, [chen], 1);
   await enter(chen, roomId);
   for (const { ask } of [lin, chen]) expect(await ask("voip/openVideo", { isEnd: false })).toMatchObject({ code: 0 });
@@ -439,13 +442,13 @@ test("one camera that is closed makes a voice call of it, on both sides", async 
   expect(await lin.ask("voip/getCurrentRoom")).toMatchObject({ roomType: 2 });
 });
 
-test("an answer by voice makes a voice call of it", async () => {
+test("answering a video call by voice makes it a voice call", async () => {
   const roomId = await call(lin, [chen], 1);
   expect(await enter(chen, roomId, { isOpenVideo: false })).toMatchObject({ code: 0, roomType: 2 });
   await vi.waitFor(() => expect(lin.heard("voip/transferToAudio")).toHaveLength(1));
 });
 
-test("what is wrong with a device is answered by its code, and changes nothing for the others", async () => {
+test("a device's failure is answered with its code and does not affect the others", async () => {
   await call(lin, [chen], 1);
   deviceCode = 163;
   expect(await lin.ask("voip/openVideo", { isEnd: false })).toMatchObject({ code: 163 });
@@ -456,7 +459,7 @@ test("what is wrong with a device is answered by its code, and changes nothing f
 
 // ---------- Presenting ----------
 
-test("one at a time presents; whoever comes later learns of it, and it ends with its presenter", async () => {
+test("only one person can present, latecomers are told, and it ends when the presenter leaves", async () => {
   const roomId = await call(lin, [chen, zhou], 0, group);
   await enter(chen, roomId, { isOpenVideo: false });
   expect(await lin.ask("voip/startShareDesktop", { appName: "" })).toMatchObject({ code: 0 });
@@ -475,7 +478,7 @@ test("one at a time presents; whoever comes later learns of it, and it ends with
   expect(lin.heard("voip/shareDesktopStart")).toEqual([]);
 });
 
-test("the presenter turns the pages of a document, and everybody draws on it for the others", async () => {
+test("the presenter turns a document's pages, and everybody can draw on them", async () => {
   const roomId = await call(lin, [chen], 0);
   await enter(chen, roomId, { isOpenVideo: false });
   const document = JSON.stringify({ id: "1", topic: "方案.pdf", pageCount: 3, page: 0 });
@@ -506,7 +509,7 @@ test.each([
   ["asked for", 2, 5],
   ["offered", 3, 6],
 ] as const)(
-  "a desktop that was %s obeys the one who controls it, from the first picture to the end",
+  "a desktop that was %s can be controlled by the other person from the first picture to the end",
   async (_, voipType, roomType) => {
     const roomId = await call(lin, [chen], voipType);
     expect(await enter(chen, roomId, { isOpenVideo: false })).toMatchObject({ code: 0, roomType });
@@ -560,7 +563,7 @@ test.each([
   },
 );
 
-test("whoever has switched remote help off is not asked, and the other side learns it", async () => {
+test("people who have switched remote help off are not asked, and the other side is told", async () => {
   await chen.ask("profile/setOpenRemoteAssist", { isOpen: false });
   await call(lin, [chen], 2);
   await heardOf(lin, 2, "3:5005");
@@ -570,7 +573,7 @@ test("whoever has switched remote help off is not asked, and the other side lear
   await chen.ask("profile/setOpenRemoteAssist", { isOpen: true });
 });
 
-test("a desktop that cannot be shown ends the wait of the other side, whose window may come later", async () => {
+test("if the desktop cannot be shown, the other side stops waiting, also if its window opens later", async () => {
   const roomId = await call(lin, [chen], 2);
   await enter(chen, roomId, { isOpenVideo: false });
   await chen.ask("voip/captureScreen", { drawMouse: false, end: false });

@@ -117,7 +117,7 @@ test.each<[string, (id: ConversationId) => Promise<{ code: number }>, Record<str
     (conversationId) => chen.ask("conversation/topConversation", { conversationId, isTop: true }),
     { chen: [UPDATE] },
   ],
-])("%s is told to those concerned, once", async (_, act, news) => {
+])("%s is reported once to the people concerned", async (_, act, news) => {
   const id = await createGroup();
   expect(await newsOf(() => act(id))).toEqual({ code: 0, news });
 });
@@ -128,7 +128,7 @@ test.each<[string, (id: ConversationId) => Promise<{ code: number; message?: str
     (conversationId) => xu.ask("conversation/updateConversationName", { conversationId, conversationName: "x" }),
   ],
   ["the members", (conversationId) => xu.ask("conversation/addConversationMembers", { conversationId, userIds: [XU] })],
-])("nobody from outside decides on %s", async (_, act) => {
+])("people outside the group cannot change %s", async (_, act) => {
   const id = await createGroup();
   const before = await read(lin, id);
 
@@ -209,7 +209,7 @@ test.each<[string, string, (client: Client, conversationId: ConversationId) => P
     "administrator",
     (client, conversationId) => client.ask("conversation/resortConversationMember", { conversationId, userIds: [HE] }),
   ],
-])("to %s takes at least an %s", async (_, needed, act) => {
+])("to %s needs at least an %s", async (_, needed, act) => {
   const conversationId = await createGroup([CHEN, ZHOU, HE]);
   await lin.ask("conversation/addConversationAdmin", { conversationId, userIds: [ZHOU] });
   const before = await read(lin, conversationId);
@@ -222,7 +222,7 @@ test.each<[string, string, (client: Client, conversationId: ConversationId) => P
   expect(await act(needed === "owner" ? lin : zhou, conversationId)).toMatchObject({ code: 0 });
 });
 
-test("nobody takes a nickname where they are not allowed", async () => {
+test("nicknames can only be set in groups that allow them", async () => {
   const conversationId = await createGroup();
   const change = { conversationId, nickName: "小陈" };
   expect(await chen.ask("conversation/modifyConversationNickName", change)).toMatchObject({ code: 1 });
@@ -231,7 +231,7 @@ test("nobody takes a nickname where they are not allowed", async () => {
   expect((await read(lin, conversationId)).memberList[1]).toMatchObject({ userId: CHEN, nickName: "小陈" });
 });
 
-test("in a group with people from outside, those who manage it write the notice and decide who may name it", async () => {
+test("in a group with outsiders, administrators write the notice and decide who may rename it", async () => {
   const conversationId = await createGroup([CHEN, ZHOU, "20000055" as UserId]);
   await lin.ask("conversation/addConversationAdmin", { conversationId, userIds: [ZHOU] });
   const publish = (client: Client) =>
@@ -249,7 +249,7 @@ test("in a group with people from outside, those who manage it write the notice 
   expect([(await keepName(zhou)).code, (await rename(chen)).code, (await rename(zhou)).code]).toEqual([0, 1, 0]);
 });
 
-test("a muted member cannot write until a manager takes that back; the others can", async () => {
+test("a muted member cannot write until an administrator ends that; the others can", async () => {
   const conversationId = await createGroup();
   const mute = { conversationId, userIds: [ZHOU], disableSendMsg: true };
   const writes = async (client: Client) =>
@@ -263,7 +263,7 @@ test("a muted member cannot write until a manager takes that back; the others ca
   expect(await writes(zhou)).toBe(true);
 });
 
-test("a removed member neither writes into the group nor changes it", async () => {
+test("a removed member can neither write into the group nor change it", async () => {
   const conversationId = await createGroup();
   await lin.ask("conversation/removeConversationMembers", { conversationId, userIds: [ZHOU] });
   const before = await read(lin, conversationId);
@@ -278,7 +278,7 @@ test("a removed member neither writes into the group nor changes it", async () =
   expect(await read(lin, conversationId)).toEqual(before);
 });
 
-test("a removed member keeps the past and gets nothing new", async () => {
+test("a removed member keeps the former messages and gets no new ones", async () => {
   const id = await createGroup();
   const say = (text: string) =>
     lin.ask("message/sendMessage", { conversationId: id, texts: [{ type: "text", content: text }] });
@@ -304,7 +304,7 @@ test("a removed member keeps the past and gets nothing new", async () => {
   });
 });
 
-test("a new member does not get what was said before, not even by its id", async () => {
+test("a new member cannot read earlier messages, not even by their id", async () => {
   const conversationId = await createGroup();
   const said = await lin.ask("message/sendMessage", { conversationId, texts: [{ type: "text", content: "以前" }] });
   await lin.ask("conversation/addConversationMembers", { conversationId, userIds: [XU] });
@@ -313,14 +313,14 @@ test("a new member does not get what was said before, not even by its id", async
   expect([await found(chen), await found(xu)]).toEqual([1, 0]);
 });
 
-test("an owner who leaves is followed by the earliest administrator", async () => {
+test("when the owner leaves, the earliest administrator becomes the owner", async () => {
   const id = await createGroup([CHEN, ZHOU, HE]);
   await lin.ask("conversation/addConversationAdmin", { conversationId: id, userIds: [ZHOU] });
   await lin.ask("conversation/exitGroupConversation", { conversationId: id });
   expect(await read(chen, id)).toMatchObject({ creatorId: ZHOU, count: 3 });
 });
 
-test("an invitation is counted for managers alone until they have seen it, and settled once", async () => {
+test("a pending invitation is shown to administrators until they have seen it, and is decided once", async () => {
   const id = await createGroup();
   await lin.ask("conversation/openConversationAddMemberConfir", { conversationId: id, isOpenConfirm: true });
   expect((await chen.ask("conversation/addConversationMembers", { conversationId: id, userIds: [XU] })).code).not.toBe(
@@ -348,7 +348,7 @@ test("an invitation is counted for managers alone until they have seen it, and s
   expect(said).toContainEqual(expect.objectContaining({ conversationId: id, sender: CHEN, invitees: XU }));
 });
 
-test("an invitation leads somebody from another company and all members into one external group", async () => {
+test("inviting somebody from another company creates one external group with all members", async () => {
   const conversationId = await createGroup([CHEN, ZHOU, HE]);
   const outsider = "20000055" as UserId;
   const file = openOrganisation(organisation.file);
@@ -381,7 +381,7 @@ test("an invitation leads somebody from another company and all members into one
   expect(rewritten!.flag & MessageFlag.kHasRead).toBe(MessageFlag.kHasRead);
 });
 
-test("whoever cannot be written to, or not unasked, is not drawn into a group; whoever has left is dropped", async () => {
+test("people who must be asked first cannot be added to a group, and former employees are left out", async () => {
   const [closed, gone, asking] = ["20000010", "20000011", "20000019"] as [UserId, UserId, UserId];
   const conversationId = await createGroup([CHEN, gone]);
   const file = openOrganisation(organisation.file);
@@ -408,7 +408,7 @@ test("whoever cannot be written to, or not unasked, is not drawn into a group; w
   expect((await read(chen, conversationId)).memberList.map(({ userId }) => userId)).toEqual([LIN, CHEN]);
 });
 
-test("what the owner switches on binds plain members, and not administrators", async () => {
+test("the owner's restrictions apply to members, but not to administrators", async () => {
   const conversationId = await createGroup([CHEN, ZHOU, HE]);
   await lin.ask("conversation/addConversationAdmin", { conversationId, userIds: [ZHOU] });
   await lin.ask("conversation/changeConversationMasterControl", { conversationId, isMasterControl: true });
@@ -433,7 +433,7 @@ test("what the owner switches on binds plain members, and not administrators", a
   expect(users.toSorted((a, b) => b.od - a.od).map(({ userId }) => userId)).toEqual([HE, LIN, CHEN, XU]);
 });
 
-test("a group's id for a web application turns back for that application and for members only", async () => {
+test("a group's id for a web application is valid only for that application and for members", async () => {
   const roomId = await createGroup();
   const { chatId } = (await lin.ask("conversation/exchangeRoomIdToChatId", { roomId, agentId: 7 })).data;
   const back = (client: Client, agentId: string) =>
@@ -442,7 +442,7 @@ test("a group's id for a web application turns back for that application and for
   expect([(await back(chen, "8")).code, (await back(xu, "7")).code]).not.toContain(0);
 });
 
-test("a lively crowd is not told whole with each message, but its last record is", async () => {
+test("in a large group, the member list is not sent with each message, but once at the end", async () => {
   const conversationId = await createGroup();
   const room = roomOf(conversationId, LIN);
   const file = openOrganisation(organisation.file);
@@ -463,7 +463,7 @@ test("a lively crowd is not told whole with each message, but its last record is
   expect(records().length).toBeLessThanOrEqual(4 * Math.ceil((Date.now() - start) / 500));
 }, 30_000);
 
-test("a group takes as many people as the organisation allows", async () => {
+test("a group has as many members as the organisation allows", async () => {
   const crowded = createOrganisation();
   const file = openOrganisation(crowded.file);
   await addCrowd(file, 2000);
@@ -483,7 +483,7 @@ test("a group takes as many people as the organisation allows", async () => {
   await crowded.close();
 }, 30_000);
 
-test("a group has a name that can be read, in one line", async () => {
+test("a group's name cannot be empty or have several lines", async () => {
   const conversationId = await createGroup();
   const rename = (conversationName: string) =>
     lin.ask("conversation/updateConversationName", { conversationId, conversationName });
@@ -492,7 +492,7 @@ test("a group has a name that can be read, in one line", async () => {
   expect(await read(chen, conversationId)).toMatchObject({ name: "周 会" });
 });
 
-test("a line about an event has the name that its person has now", async () => {
+test("a message about an event shows the person's current name", async () => {
   const id = await createGroup();
   await lin.ask("conversation/updateConversationName", { conversationId: id, conversationName: "割接 {name}" });
   const line = async () => {
@@ -511,7 +511,7 @@ test("a line about an event has the name that its person has now", async () => {
 test.each<[string, (id: ConversationId) => Promise<{ code: number }>]>([
   ["was removed", (id) => lin.ask("conversation/removeConversationMembers", { conversationId: id, userIds: [ZHOU] })],
   ["had left", (id) => zhou.ask("conversation/exitGroupConversation", { conversationId: id })],
-])("whoever %s and is taken back has what was said before, and not what was said meanwhile", async (_, leave) => {
+])("somebody who %s and is added again sees the earlier messages, but not those in between", async (_, leave) => {
   const id = await createGroup();
   const say = async (client: Client, content: string) =>
     (await client.ask("message/sendMessage", { conversationId: id, texts: [{ type: "text", content }] })).data
@@ -547,13 +547,13 @@ test.each<[string, (id: ConversationId) => Promise<{ code: number }>]>([
   expect(await seenBy(chen)).toHaveLength(11);
 });
 
-test("the names with which people sign in are told to their colleagues alone", async () => {
+test("account names are sent only to colleagues", async () => {
   const outsider = "20000055" as UserId;
   const { data } = await lin.ask("conversation/getConversationMembersAccount", { userIds: [LIN, outsider, CHEN] });
   expect(data.userStr).toBe("linxiaoyu;chenzhiyuan");
 });
 
-test("no robot manages a group", async () => {
+test("a robot cannot manage a group", async () => {
   const file = openOrganisation(organisation.file);
   const kind = (type: number) => file.commit((change) => change.run`UPDATE people SET type = ${type} WHERE id = ${HE}`);
   const { conversationId } = (
@@ -568,7 +568,7 @@ test("no robot manages a group", async () => {
   file.close();
 });
 
-test("whoever is no longer in a group knows its name, notice and people as they were then, and finds it by that name", async () => {
+test("former members still see the group's name, notice and members of that time, and find it by name", async () => {
   const [HEAD, GUEST] = ["知情范围", "新来的"];
   const conversationId = await createGroup([CHEN, ZHOU, HE], HEAD);
   const publish = (content: string) =>
@@ -603,7 +603,7 @@ test("whoever is no longer in a group knows its name, notice and people as they 
   expect(await known(zhou)).toEqual({ name: GUEST, notice: "底价", people: [LIN, HE, XU, ZHOU], creatorId: XU });
 });
 
-test("a group without a name keeps its title for everybody when it is dissolved, or when all others leave", async () => {
+test("a group without a name keeps its title when it is dissolved or all others leave", async () => {
   const titleFor = async (client: Client, id: ConversationId) => (await read(client, id)).titleIdList;
   const dissolved = await createGroup([CHEN, ZHOU], "");
   await lin.ask("conversation/dismissGroupConversation", { conversationId: dissolved });
@@ -619,7 +619,7 @@ test("a group without a name keeps its title for everybody when it is dissolved,
   ]);
 });
 
-test("a colleague of the owner follows before an administrator of another company, and the chat says so", async () => {
+test("when the owner leaves, a colleague becomes the owner before an administrator of another company", async () => {
   const OUTSIDER = "20000055" as UserId;
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`INSERT OR IGNORE INTO outside_contacts VALUES (${OUTSIDER}, ${CHEN})`);

@@ -33,7 +33,7 @@ test("every conversation is in exactly one of the three lists", async () => {
   expect(ids).toEqual(expect.arrayContaining([OUTSIDE, APPS, MENU, "FILEASSIST"]));
 });
 
-test("a message from another company changes its conversation and the folder, unless it is muted", async () => {
+test("a message from another company updates its conversation and the folder, unless it is muted", async () => {
   const { data } = await lin.ask("conversation/createConversation", {
     userIds: [CHEN, JI],
     conversationName: "联合设计",
@@ -72,7 +72,7 @@ test("a message from another company changes its conversation and the folder, un
   expect((await list(lin, "outerActive")).find((one) => one.conversationId === id)!.hasAtMe).toBe(true);
 });
 
-test("the folder of applications counts by itself", async () => {
+test("the folder of applications has its own unread count", async () => {
   await lin.ask("conversation/clearConversationUnreadCount", { conversationId: APPS });
   const file = openOrganisation(organisation.file);
   file.commit((change) => {
@@ -94,7 +94,7 @@ test.each([
   ["conversation", `S:${LIN}_${CHEN}`, chen, `S:${LIN}_${CHEN}`],
   ["folder", OUTSIDE, ji, `S:${LIN}_${JI}`],
 ] as [string, ConversationId, Client, ConversationId][])(
-  "a removed %s comes back with the next message",
+  "a removed %s is listed again after the next message",
   async (_, id, speaker, place) => {
     await lin.ask("conversation/removeConversation", { conversationId: id });
     await lin.news();
@@ -114,7 +114,7 @@ test("a removed group that is opened again stays in the list", async () => {
   expect(await find(conversationId)).toMatchObject({ status: 0 });
 });
 
-test("a folder that is marked as read tells of every conversation inside that was unread", async () => {
+test("marking a folder as read reports every unread conversation in it as changed", async () => {
   const place = `S:${LIN}_${JI}` as ConversationId;
   await say(ji, place, "看一下");
   await lin.news();
@@ -134,7 +134,7 @@ test.each(["FILEASSIST", `S:${LIN}_${CHEN}`] as ConversationId[])(
   },
 );
 
-test("a mention that was read does not come back with the next message", async () => {
+test("a mention that was read is not shown again with the next message", async () => {
   const conversationId = "R:10000000000000000000" as ConversationId;
   const texts = [LIN, "0"].map((content) => ({ type: "atUser" as const, content }));
   await chen.ask("message/sendMessage", { conversationId, texts, isNeedConfirm: true });
@@ -145,7 +145,7 @@ test("a mention that was read does not come back with the next message", async (
   expect(await find(conversationId)).toMatchObject({ unreadCount: 1, ...marks });
 });
 
-test("a single chat is the other one's only with its first message, and keeps its place when it is opened", async () => {
+test("a new single chat is listed for the other person only after its first message", async () => {
   const open = (client: Client, userId: UserId) =>
     client.ask("conversation/createConversation", { userIds: [userId], conversationName: "" });
   const { conversationId } = (await open(ji, CHEN)).data;
@@ -161,7 +161,7 @@ test("a single chat is the other one's only with its first message, and keeps it
   expect(await atChen()).toMatchObject({ modifyTime: 1000, unreadCount: 1 });
 });
 
-test("a saved group is told to its person alone, and says so in its flags", async () => {
+test("saving a group is reported to that person alone and sets its flag", async () => {
   const conversationId = "R:10000000000000000000" as ConversationId;
   await Promise.all([lin.news(), chen.news()]);
   await lin.ask("conversation/setCollected", { conversationId, isCollect: true });
@@ -180,7 +180,7 @@ test.each([
   expect(conversations!.map(({ name }) => name)).toEqual(names);
 });
 
-test("one word finds people, groups by name or by member, and what was said", async () => {
+test("one word finds people, messages, and groups by name or member", async () => {
   const counts = { userCount: 5, conversationCount: 50, appConversationCount: 5 };
   const search = async (keyword: string) =>
     (await lin.ask("conversation/searchUserAndConver", { searchType: "userAndConversation", keyword, ...counts })).data;

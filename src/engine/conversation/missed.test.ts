@@ -53,7 +53,7 @@ beforeEach(async () => {
   ids = [];
 });
 
-test("what was passed over stays to be found, until it was read from its beginning or from its end", async () => {
+test("skipped messages count as unseen until they were read, from either end", async () => {
   await talk(30, [5, 28], [12]);
   expect(await state()).toEqual({ number: 30, missed: 0, first: 1, mentions: [5, 28], receipts: [12] });
   await see(24, 30);
@@ -70,7 +70,7 @@ test("what was passed over stays to be found, until it was read from its beginni
   expect(await state()).toEqual({ number: 0, missed: 0, first: undefined, mentions: [], receipts: [] });
 });
 
-test("whoever was led to the beginning and goes on to the end has only those left who call", async () => {
+test("going from the first unseen message to the end leaves only unseen mentions", async () => {
   await talk(20, [10]);
   await see(15, 20);
   await see(1, 2);
@@ -78,7 +78,7 @@ test("whoever was led to the beginning and goes on to the end has only those lef
   expect(await state()).toMatchObject({ number: 0, missed: 0, first: undefined, mentions: [10] });
 });
 
-test("nobody calls by a message that was recalled or deleted, and a chat that is marked as read has nothing new", async () => {
+test("recalled and deleted messages have no mentions, and a chat marked as read has no unseen messages", async () => {
   await talk(20, [3, 4, 5]);
   await see(15, 20);
   await chen.ask("message/revokeMessage", { messageId: ids[2]! });
@@ -90,7 +90,7 @@ test("nobody calls by a message that was recalled or deleted, and a chat that is
   expect(await state()).toEqual({ number: 0, missed: 0, first: undefined, mentions: [], receipts: [] });
 });
 
-test("what was seen before is not told again", async () => {
+test("messages that were seen before are not reported again", async () => {
   await talk(10);
   await see(5, 10);
   await lin.news();

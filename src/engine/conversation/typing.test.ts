@@ -7,7 +7,7 @@ const conversationId = "S:20000001_20000002" as ConversationId;
 test.each<[string, (writer: Client) => unknown]>([
   ["goes in the middle of a sentence", (writer) => writer.ask("profile/logout")],
   ["leaves it at half a sentence", () => {}],
-])("whoever %s is not typing any more", async (_, end) => {
+])("somebody who %s is no longer shown as typing", async (_, end) => {
   const organisation = createOrganisation();
   onTestFinished(organisation.close);
   const lin = await organisation.signedIn("linxiaoyu");

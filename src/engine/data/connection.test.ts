@@ -24,7 +24,7 @@ const troubles = {
 };
 
 test.each(Object.entries(troubles))(
-  "an organisation's file that is %s is a lost connection: it can be read, takes nothing, and comes back unasked",
+  "while the organisation's file is %s, it can be read, not written, and works again by itself",
   { timeout: 60_000 },
   async (_, cause) => {
     const organisation = createOrganisation();
@@ -66,7 +66,7 @@ const replacements = {
 };
 
 test.each(Object.entries(replacements))(
-  "an older copy, %s, stays sound and waits for a new start of each client",
+  "an older copy of the organisation's file, %s, is only written after each client has restarted",
   async (_, replace) => {
     const organisation = createOrganisation();
     onTestFinished(organisation.close);
@@ -96,7 +96,7 @@ test.each(Object.entries(replacements))(
   60_000,
 );
 
-test("a file that could not arrive without a connection is read as failed, stays so, and can be sent again", async () => {
+test("a file that failed for a lost connection stays failed and can be sent again", async () => {
   const organisation = createOrganisation();
   onTestFinished(organisation.close);
   const lin = await organisation.signedIn("linxiaoyu");

@@ -14,7 +14,7 @@ beforeEach(() => {
 
 afterEach(() => rmSync(folder, { recursive: true }));
 
-test("data of earlier versions is kept, data of later ones is left alone", () => {
+test("a database of an earlier version is updated, one of a later version is not touched", () => {
   const open = (...versions: string[]) => openDatabase(join(folder, "x.db"), { versions, synchronous: "NORMAL" });
   const first = "CREATE TABLE people (name TEXT)";
   const second = "ALTER TABLE people ADD COLUMN age INTEGER DEFAULT 7";
@@ -29,7 +29,7 @@ test("data of earlier versions is kept, data of later ones is left alone", () =>
   expect(() => open(first)).toThrow("newer version");
 });
 
-test("what fills a new file may use the columns that later versions add", () => {
+test("the first rows of a new file can use columns that later versions add", () => {
   const tables = "CREATE TABLE people (name TEXT)";
   const old = openDatabase(join(folder, "old.db"), { versions: [tables], synchronous: "NORMAL" });
   old.run`INSERT INTO people VALUES ('Anna')`;
@@ -52,7 +52,7 @@ test("what fills a new file may use the columns that later versions add", () => 
   ]);
 });
 
-test("work after the file was closed is told apart from faults to which the platform gives the same code", () => {
+test("using a closed database has its own error, although the platform uses the same code for others", () => {
   const database = openDatabase(join(folder, "x.db"), { versions: [], synchronous: "NORMAL" });
   const read = () => database.row`SELECT 1`;
   read();
@@ -74,7 +74,7 @@ test("work after the file was closed is told apart from faults to which the plat
   expect(troubles).toEqual(["closed", "closed", "closed", "ERR_INVALID_STATE"]);
 });
 
-test("several clients may open a new file at the same moment", async () => {
+test("several clients can create the same file at the same moment", async () => {
   const openNewFiles = `
     const { parentPort, workerData: { module, folder, arrived, clients } } = require("node:worker_threads");
     const options = { versions: ["CREATE TABLE people (name TEXT)"], synchronous: "NORMAL" };

@@ -42,7 +42,7 @@ function announce(times: number): void {
   });
 }
 
-test("old events are removed, and new ones are heard all the same", async () => {
+test("old events are removed, and new ones still arrive", async () => {
   announce(999);
   await expect.poll(() => heard).toBe(999);
   organisation.commit((change) => change.run`UPDATE events SET time = 0`);
@@ -56,7 +56,7 @@ test("old events are removed, and new ones are heard all the same", async () => 
   await expect.poll(() => heard).toBe(1001);
 });
 
-test("events are heard after the organisation's file was put back from a copy", async () => {
+test("events still arrive after the organisation's file was restored from a copy", async () => {
   const [file, copy] = [join(folder, "organisation.db"), join(folder, "copy.db")];
   stop();
   copyFileSync(file, copy);

@@ -43,7 +43,7 @@ function mend() {
   return found;
 }
 
-test("around a bad page all other rows are kept, and each damaged store gets a name of its own", () => {
+test("only the rows on a damaged page are lost, and each damaged file is kept under its own name", () => {
   const middle = Math.floor(readFileSync(file).length / 2 / PAGE) * PAGE;
   spoil(middle, middle + PAGE);
   const damaged = readFileSync(file);
@@ -60,7 +60,7 @@ test("around a bad page all other rows are kept, and each damaged store gets a n
   expect(readdirSync(dataDir)).not.toContain("engine.db.new");
 });
 
-test("a table whose own description is damaged takes no other with it", () => {
+test("a table with a damaged definition does not affect the other tables", () => {
   const described = readFileSync(file, "latin1").replace("path TEXT NOT NULL", "p'th TEXT NOT NULL");
   writeFileSync(file, described, "latin1");
   const middle = Math.floor(described.length / 2 / PAGE) * PAGE;
@@ -69,7 +69,7 @@ test("a table whose own description is damaged takes no other with it", () => {
   expect(mend()).toEqual({ damaged: `${file}.damaged-1`, facts: 1, paths: 0 });
 });
 
-test("of the places that an older version has kept for everybody, only those stay whose person and file are known", () => {
+test("an update keeps places of files only if their person and file are known", () => {
   rmSync(file);
   const older = openDatabase(file, { versions: versions.slice(0, 5), synchronous: "FULL" });
   const kept = { alone: "/a.pdf", first: "/b.pdf", second: "/b.pdf", sent: "/own.pdf" };

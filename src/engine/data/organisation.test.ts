@@ -21,7 +21,7 @@ afterEach(() => {
 const stored = () =>
   organisation.row`SELECT (SELECT value FROM switches WHERE key = 'autoDownloadSize') AS size, (SELECT count(*) FROM events) AS events`;
 
-test("work and its events are stored together or not at all", () => {
+test("a change and its events are stored together or not at all", () => {
   const before = stored();
   const fail = () =>
     organisation.commit((change) => {
@@ -40,7 +40,7 @@ test("work and its events are stored together or not at all", () => {
   expect(stored()).toEqual(before);
 });
 
-test("a later version may change any table, in a new file as in an old one", () => {
+test("a later version can change any table, in new and existing files", () => {
   const tables = organisation.rows<{ name: string }>`
     SELECT name FROM pragma_table_list WHERE schema = 'main' AND type = 'table'
       AND name NOT LIKE 'sqlite_%' AND name <> 'half_indexed_messages'`; // filled by a trigger that names no columns

@@ -55,12 +55,12 @@ beforeEach(() => {
 
 afterEach(() => rmSync(folder, { recursive: true }));
 
-test("after a crash nothing is missing", () => {
+test("no data is lost after a crash", () => {
   expect(rowsIn(file)).toBe(300);
   expect(readdirSync(folder).filter((name) => name.includes("aside"))).toEqual([]);
 });
 
-test("clients that open a file after another one has brought it up to date use the same log", () => {
+test("clients that open a file after its update use the same log", () => {
   use(file, () => {});
   const update = "ALTER TABLE said ADD COLUMN age INTEGER; INSERT INTO said (text) VALUES ('new')";
   const [first, second] = [open(file, update), open(file, update)];
@@ -71,7 +71,7 @@ test("clients that open a file after another one has brought it up to date use t
   expect(readdirSync(folder).filter((name) => name.includes("aside"))).toEqual([]);
 });
 
-test("a log that was moved into the file in part still belongs to it", () => {
+test("a log that was partly written into the file still belongs to it", () => {
   const half = join(folder, "half.db");
   use(file, (database) => {
     say(database, 300, 350);
@@ -86,14 +86,14 @@ test("a log that was moved into the file in part still belongs to it", () => {
 test.each([
   ["moved", renameSync],
   ["copied", copyFileSync],
-])("a backup that is %s to the place of a file after a crash stays as it is, and goes on", (_, put) => {
+])("a backup that is %s to the place of a file after a crash is not changed by the former log", (_, put) => {
   put(backup, file);
   expect(rowsIn(file)).toBe(100);
   use(file, (database) => say(database, 100, 110));
   expect(rowsIn(file)).toBe(110);
 });
 
-test("a backup from before files had marks stays as it is after a crash of the first client that leaves them", () => {
+test("a backup without a mark is not changed by a log of the first version that writes marks", () => {
   const old = join(folder, "old.db");
   const former = new DatabaseSync(old);
   const sayFormerly = (count: number) =>
@@ -112,7 +112,7 @@ test("a backup from before files had marks stays as it is after a crash of the f
   expect(rowsIn(file)).toBe(50);
 });
 
-test("a backup from just before an update leads back to that state after a crash", () => {
+test("after a crash, a backup made just before an update restores that state", () => {
   use(file, () => {});
   const before = new DatabaseSync(file);
   before.exec(`VACUUM INTO '${join(folder, "before.db")}'`);
@@ -126,7 +126,7 @@ test("a backup from just before an update leads back to that state after a crash
   expect(rowsIn(file)).toBe(300);
 });
 
-test.each([0, 10])("a copy with rearranged pages, made %i rows after the log began, is not given that log", (rows) => {
+test.each([0, 10])("a copy with rearranged pages, made %i rows after the log began, does not get that log", (rows) => {
   const [copy, log] = [join(folder, "copy.db"), join(folder, "log")];
   use(file, (database) => {
     database.emptyLog();
@@ -142,7 +142,7 @@ test.each([0, 10])("a copy with rearranged pages, made %i rows after the log beg
   expect(rowsIn(file)).toBe(300 + rows);
 });
 
-test("a log that was set aside stays there when chance gives a grown file the mark that it continues", () => {
+test("a log set aside is not put back if another file has the same mark by chance", () => {
   const alone = join(folder, "alone.db");
   copyFileSync(file, alone);
   const markOf = (path: string, set = "") => {
@@ -158,14 +158,14 @@ test("a log that was set aside stays there when chance gives a grown file the ma
   expect(rowsIn(file)).toBe(500);
 });
 
-test("a link leads to the file and its log", () => {
+test("a database opened by a symbolic link uses the log beside the real file", () => {
   const link = join(folder, "link.db");
   symlinkSync(file, link);
   renameSync(backup, file);
   expect(rowsIn(link)).toBe(100);
 });
 
-test("a file that comes back after another one had its place has its own log again", () => {
+test("a file that was replaced for a while gets its own log back", () => {
   const away = join(folder, "away.db");
   renameSync(file, away);
   expect(rowsIn(file)).toBe(0); // nobody was told that there was a file

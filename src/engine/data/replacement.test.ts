@@ -21,7 +21,7 @@ beforeEach(() => {
   onTestFinished(() => rmSync(folder, { recursive: true }));
 });
 
-test("a copy counts once, when all of it is there", () => {
+test("a replaced file is reported once, when the copy is complete", () => {
   expect(looks()).toBe(0);
   copyFileSync(`${file}.away`, file);
   truncateSync(file, statSync(file).size / 2);
@@ -33,7 +33,7 @@ test("a copy counts once, when all of it is there", () => {
   expect(looks()).toBe(0);
 });
 
-test("a copy that colleagues already work in counts once too, however much they write", () => {
+test("a replaced file is reported once, also while other clients already write into it", () => {
   renameSync(`${file}.away`, file);
   const colleagues = openOrganisation(file);
   const write = () => {
@@ -48,7 +48,7 @@ test("a copy that colleagues already work in counts once too, however much they 
   expect(found.filter(Boolean)).toHaveLength(1);
 });
 
-test("the file of another organisation takes nobody's place", () => {
+test("the file of another organisation is not taken for a replacement", () => {
   openOrganisation(file).close();
   expect(looks()).toBe(0);
 });

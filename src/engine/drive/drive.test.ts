@@ -87,7 +87,7 @@ const fetchBytes = (client: Client, fileId: string, name: string) =>
     saveFilePath: join(client.dataDir, name),
   } as ArgsOf<"message/downloadFile">);
 
-test("people see the spaces to which they have a right, with its level", async () => {
+test("people see the spaces that they may open, with their level of access", async () => {
   const { items } = await lin.ask("cabora/fetchSpaces");
   expect(items?.map(({ name, auth }) => [name, auth])).toEqual([
     ["我的空间", 3],
@@ -106,13 +106,13 @@ test.each([
   ["in a space of others", "s.sample5", 1, 1],
   ["in somebody's own space", `own.${CHEN}`, 1, 1],
   ["in a folder that is not there", "x_d", 1, 1],
-])("%s: folders are listed and made by their level", async (_, place, listed, made) => {
+])("%s: the level of access decides who may read and create folders", async (_, place, listed, made) => {
   const read = await lin.ask("cabora/fetchDirectory", { spaceId: place, directoryId: place });
   const { code, item } = await lin.ask("cabora/createDir", { spaceId: place, fatherId: place, name: "新的" });
   expect([read.code, code, item?.name]).toEqual([listed, made, made === 0 ? "新的" : undefined]);
 });
 
-test("a chat's file is saved without a copy of its bytes, and outlives its message", async () => {
+test("saving a chat's file needs no second copy of its data, and it stays when the message is deleted", async () => {
   const { item } = await lin.ask("cabora/createDir", { spaceId: OWN, fatherId: OWN, name: "资料" });
   const { messageId, fileId, id } = await savedFile("合同.txt", item!.fileId);
   expect(BigInt(messageId)).toBeGreaterThan(BigInt(Number.MAX_SAFE_INTEGER));
@@ -130,7 +130,7 @@ test("a chat's file is saved without a copy of its bytes, and outlives its messa
   expect([code, readFileSync(data.fileLocalPath, "utf8")]).toEqual([0, TEXT]);
 });
 
-test("what a message brings is had by all who get it, until it is recalled; others' cards of it give no right", async () => {
+test("a file can be opened by all who got its message, until that is recalled; a copied card gives no access", async () => {
   const { id } = await savedFile("薪酬.txt", OWN);
   const [document] = (await lin.ask("cabora/searchNotaro", { category: 0, key: "述职" })).docItems!;
   const { title, url, shareCode, docId } = { ...document!, title: document!.docTitle };
@@ -185,7 +185,7 @@ const toMatch = ({ data, ...rest }: { data?: object }) => ({
   ...(data && { data: expect.objectContaining(data) }),
 });
 
-test("who is refused asks, the owner decides once, and both cards keep it", async () => {
+test("somebody without access can ask, the owner decides once, and both cards show it", async () => {
   const { id } = await savedFile("报价.txt", OWN);
   await sendFromDrive(zhou, chatOf(CHEN, ZHOU), id);
   expect((await chen.ask("cabora/caboraFileApplyInfo", { storeId: id })).data.applyInitInfo.title).toBe("没有访问权限");
@@ -248,7 +248,7 @@ test("who is refused asks, the owner decides once, and both cards keep it", asyn
   expect((await fetchBytes(chen, id, "gone.txt")).code).toBe(9);
 });
 
-test("who has asked somebody that can no longer decide may ask again, and somebody else decides", async () => {
+test("if the person who was asked can no longer decide, access can be requested from somebody else", async () => {
   const space = "s.moved";
   const storeId = stored.commit((change) => {
     change.run`INSERT INTO drive_spaces VALUES (${space}, '交接', ${LIN}, 1, 9)`;
@@ -268,7 +268,7 @@ test("who has asked somebody that can no longer decide may ask again, and somebo
   await vi.waitFor(() => expect(received(chen)).toContainEqual(isRequest));
 });
 
-test("two people save one document: the later one is told, and every text is there", async () => {
+test("when two people save one document, the later one is told and no text is lost", async () => {
   const { items = [] } = await chen.ask("cabora/fetchDirectory", { spaceId: PROJECT, directoryId: PROJECT });
   const { docId: id } = items.find(({ name }) => name === "迁移计划")!;
   const { version: readAs } = openDocument(stored, CHEN, id)!;
@@ -286,7 +286,7 @@ test("two people save one document: the later one is told, and every text is the
   expect((await zhou.ask("cabora/fetchNotaroList", { category: 0 })).docItems).toMatchObject([{ docId: id }]);
 });
 
-test("whoever has a document's address asks for it there, and the answer leads back", async () => {
+test("access can be requested on a document's page, and the answer links back to it", async () => {
   const [{ docId: id, shareCode, url }] = (await lin.ask("cabora/searchNotaro", { category: 0, key: "述职" }))
     .docItems as [NotaroDocItem];
   expect(() => askForDocument(stored, CHEN, { id, shareCode: "guessed" }, "")).toThrow("文档已被删除");
@@ -307,7 +307,7 @@ async function letIn(browser: ReturnType<typeof newBrowser>, client: Client, add
   for (const name of ["sid", "skey", "vid"] as const) browser.jarOf(address).set(`ndoc_${name}`, data[name]);
 }
 
-test("the document session signs people in to the drive's pages, as long as their client is", async () => {
+test("the document session is valid for the drive's pages while the client is signed in", async () => {
   const [{ url }] = (await chen.ask("cabora/fetchNotaroList", { category: 0 })).docItems as [NotaroDocItem];
   const real = (await chen.ask("profile/replaceAdminIpOrDomain", { url })).data.url;
   const browser = newBrowser();
@@ -328,7 +328,7 @@ test("the document session signs people in to the drive's pages, as long as thei
   expect((await browser.open(real)).text).toContain("<h1>登录</h1>");
 });
 
-test("a folder's page hands out files to those who may have them, as far as the safety check lets them pass", async () => {
+test("a folder's page offers files to people with access, if the safety check allows them", async () => {
   const [{ url }] = (await chen.ask("cabora/fetchNotaroList", { category: 0 })).docItems as [NotaroDocItem];
   const real = (await chen.ask("profile/replaceAdminIpOrDomain", { url })).data.url;
   const browser = newBrowser();
@@ -350,7 +350,7 @@ test("a folder's page hands out files to those who may have them, as far as the 
   stored.commit((change) => change.run`UPDATE switches SET value = 'false' WHERE key = 'isOpenFileCheck'`);
 });
 
-test("what somebody writes stays theirs without being saved, whatever becomes of page, right and drive", async () => {
+test("unsaved text is kept for its writer, also when access is lost or the drive is switched off", async () => {
   const [{ docId: id, url }] = (await lin.ask("cabora/searchNotaro", { category: 0, key: "迁移计划" })).docItems as [
     NotaroDocItem,
   ];
@@ -397,7 +397,7 @@ test("what somebody writes stays theirs without being saved, whatever becomes of
   expect(versionOf(stored, id, Number(version) + 2)?.text).toBe(written);
 });
 
-test("new documents go to the chosen folder, and to the own space when that is gone", async () => {
+test("new documents are created in the chosen folder, or in the own space if that is gone", async () => {
   const { item } = await lin.ask("cabora/createDir", { spaceId: OWN, fatherId: OWN, name: "文档" });
   const path = async () => (await lin.ask("cabora/getZoqDocDefaultStorePath")).data.path;
   expect(await path()).toBe("我的空间");
@@ -419,7 +419,7 @@ test("new documents go to the chosen folder, and to the own space when that is g
   expect(await path()).toBe("我的空间");
 });
 
-test("what a page of the drive asks comes to the person's own client; the first choice counts, with their rights", async () => {
+test("questions of the drive's pages reach only the person's own client, and the first answer counts", async () => {
   const name = "cabora/kelvo_forwardDocumentsToKelvo";
   const { items = [] } = await chen.ask("cabora/fetchDirectory", { spaceId: PROJECT, directoryId: PROJECT });
   const { docId, name: title } = items.find((item) => item.docId)!;
@@ -459,7 +459,7 @@ test("what a page of the drive asks comes to the person's own client; the first 
   expect(chen.heard("cabora/kelvo_showToast")).toEqual([{ data: { message: "没有访问权限" } }]);
 });
 
-test("a discussion that was minimised is offered until it is opened again or has ended; a button begins one", async () => {
+test("a minimised discussion is offered on the document's page until it is opened again or ended", async () => {
   const { docItems } = await lin.ask("cabora/fetchNotaroList", { category: 0 });
   const { docId, url } = docItems!.find(({ creatorId }) => String(creatorId) === CHEN)!;
   const page = (await lin.ask("profile/replaceAdminIpOrDomain", { url })).data.url;
@@ -488,7 +488,7 @@ test("a discussion that was minimised is offered until it is opened again or has
   }
 });
 
-test("the organisation switches the drive off: every client hears of it once, and is refused", async () => {
+test("when the organisation switches the drive off, every client is told once and refused", async () => {
   const states = () => lin.heard("cabora/caboraStateChange").map(({ data }) => data.isOpen);
   expect(states()).toEqual([true]);
   const turn = (value: string) =>

@@ -79,7 +79,7 @@ async function unreadOf(client: Client): Promise<number> {
   return (await client.ask("conversation/getConversations", asked)).data.conversations[0]!.unreadCount;
 }
 
-test("a meeting is booked, answered, changed and cancelled, and everybody in it follows", async () => {
+test("all members get each change when a meeting is booked, answered, changed and cancelled", async () => {
   const before = await unreadOf(lin);
   const id = await book();
   await vi.waitFor(() => expect(cardsOf(chen, id)).toMatchObject([{ theme: "周会", meetingAppoingType: 1 }]));
@@ -126,7 +126,7 @@ test.each<[string, Partial<Appointment>, string]>([
   expect(await lin.ask("meeting/createAppointment", appointment(changes))).toMatchObject({ code: 1, data: reason });
 });
 
-test("its time comes once for all clients: one ring, one reminder, and it ends with the last one in it", async () => {
+test("with several clients, a meeting rings and reminds once, and ends with the last person in it", async () => {
   const id = await book({ userIds: [CHEN, XU] });
   await wait(3600 - 900 + 5);
   await vi.waitFor(() => expect(cardsOf(chen, id).map((card) => card.meetingAppoingType)).toEqual([1, 2]));
@@ -154,7 +154,7 @@ test("its time comes once for all clients: one ring, one reminder, and it ends w
   expect((await detail(lin, id)).members.map(({ isAttend }) => isAttend)).toEqual([true, true, false]);
 });
 
-test("what a clock that was ahead has begun, called off or announced waits again once the clock is right", async () => {
+test("meetings that were begun or cancelled by a wrong clock are reset once it is right", async () => {
   const [near, far] = [await book(), await book({ beginTime: now() + 7.5 * 3600, endTime: now() + 8.5 * 3600 })];
   await wait(8 * 3600);
   await vi.waitFor(async () => expect(await statusOf(near)).toBe(MeetingStatus.Timeout));
@@ -177,7 +177,7 @@ test("what a clock that was ahead has begun, called off or announced waits again
 const rings = (client: Client, room: string) =>
   client.heard("voip/invite").filter(({ data }) => data?.includes(room)).length;
 
-test("whoever had a look alone, before the start or at it, leaves a meeting that others can still come to", async () => {
+test("a meeting stays open if only its creator has been in it, before or at the start time", async () => {
   const id = await book();
   await enter(lin, id);
   expect(await statusOf(id)).toBe(MeetingStatus.InProgress);
@@ -201,7 +201,7 @@ test("whoever had a look alone, before the start or at it, leaves a meeting that
   await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Finished), 5000);
 });
 
-test("a meeting that its creator begins early still reminds and calls the others, once", async () => {
+test("a meeting that its creator begins early still reminds and rings the others once", async () => {
   const id = await book();
   await enter(lin, id);
   await wait(3600 - 900 + 5);
@@ -218,7 +218,7 @@ test("a meeting that its creator begins early still reminds and calls the others
   await lin.ask("meeting/cancelAppointment", { meetingId: id });
 });
 
-test("nobody is reminded of a time that they have only just been told", async () => {
+test("no reminder is sent for a time that was announced just before", async () => {
   const id = await book({ beginTime: now() + 600 });
   await wait(60);
   await lin.ask("meeting/updateAppointment", { ...appointment({ beginTime: now() + 600 }), meetingId: id });
@@ -236,7 +236,7 @@ test("two meetings that begin in the same minute are both announced", async () =
   for (const meetingId of ids) await lin.ask("meeting/cancelAppointment", { meetingId });
 });
 
-test("a meeting that nobody was there for has not taken place, and rings nobody", async () => {
+test("a meeting that nobody has joined ends as missed and rings nobody", async () => {
   const id = await book();
   const before = chen.heard("voip/invite").length;
   await wait(7300);
@@ -245,7 +245,7 @@ test("a meeting that nobody was there for has not taken place, and rings nobody"
   expect(chen.heard("voip/invite")).toHaveLength(before);
 });
 
-test("whoever enters by a card is rung no longer, and is not thrown out while the creator is missing", async () => {
+test("entering by the card ends the ringing, and a missing creator does not end the meeting", async () => {
   const id = await book({ userIds: [CHEN, XU] });
   await wait(3605);
   await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.ReadyToProgress));
@@ -263,7 +263,7 @@ test("whoever enters by a card is rung no longer, and is not thrown out while th
 
 const kindsOf = (client: Client, id: string) => cardsOf(client, id).map((card) => card.meetingAppoingType);
 
-test("a creator who comes late finds everybody: whoever missed the first ring is rung again, whoever declined is not", async () => {
+test("when the creator comes late, people who missed the first ring are rung again, but not who declined", async () => {
   const id = await book({ userIds: [CHEN, XU] });
   await wait(3605);
   await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.ReadyToProgress));
@@ -289,7 +289,7 @@ test("a creator who comes late finds everybody: whoever missed the first ring is
   await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Finished), 5000);
 });
 
-test("a meeting begins without its creator; who is in a call then is told, and rung when that is over", async () => {
+test("a meeting can begin without its creator; people in a call get a message and are rung afterwards", async () => {
   const id = await book({ userIds: [CHEN, XU] });
   const calling = { conversationId: `S:${CHEN}_${ZHOU}` as ConversationId, userIds: [CHEN, ZHOU], roomId: 0 as const };
   const call = (await zhou.ask("voip/createVoipRoom", { ...calling, voipType: 0 })).roomId!;
@@ -316,7 +316,7 @@ test("a meeting begins without its creator; who is in a call then is told, and r
   expect(kindsOf(chen, id)).toEqual([1, 2]);
 });
 
-test("only its creator changes a meeting, and strangers learn nothing of it", async () => {
+test("only the creator can change a meeting, and only members can read it", async () => {
   const id = await book();
   const asked = { ...appointment(), meetingId: id };
   for (const client of [chen, xu]) {
@@ -336,7 +336,7 @@ test("only its creator changes a meeting, and strangers learn nothing of it", as
   expect((await detail(xu, id)).topic).toBe("周会");
 });
 
-test("whoever was removed from a meeting still reads it, but neither answers, enters nor invites", async () => {
+test("somebody who was removed from a meeting can read it, but not answer, enter or invite", async () => {
   const id = await book();
   await lin.ask("meeting/updateAppointment", { ...appointment({ userIds: [] }), meetingId: id });
   expect((await detail(chen, id)).topic).toBe("周会");
@@ -350,7 +350,7 @@ test("whoever was removed from a meeting still reads it, but neither answers, en
   }
 });
 
-test("a meeting that cannot go to all chosen chats goes to none, so that nobody gets it twice", async () => {
+test("a meeting is shared with all chosen chats or, if one refuses it, with none", async () => {
   const id = await book();
   const created = await lin.ask("conversation/createConversation", { userIds: [LIN, CHEN, XU], conversationName: "" });
   const { conversationId } = created.data;
@@ -367,7 +367,7 @@ test("a meeting that cannot go to all chosen chats goes to none, so that nobody 
   expect(cards.filter((message) => "meetingId" in message && message.meetingId === id)).toEqual([]);
 });
 
-test("the card of a meeting is sent by the meeting alone, and passed on by nobody", async () => {
+test("the card of a meeting cannot be sent or forwarded by people", async () => {
   const id = await book();
   await lin.ask("message/meetingcard", { meetingid: id, conid: [], userid: [CHEN], type: "forward" });
   await chen.news();
@@ -384,7 +384,7 @@ test("a file that has grown too large since it was chosen is refused", async () 
   expect(refused).toMatchObject({ code: 1, data: "不可添加超过100M的文件" });
 });
 
-test("an attachment arrives whole, is told of, and its name leads nowhere", async () => {
+test("an attachment arrives whole, and a path in its name is ignored", async () => {
   const id = await book();
   const path = join(organisation.folder, "议程.txt");
   writeFileSync(path, "第一项");
@@ -403,7 +403,7 @@ test("an attachment arrives whole, is told of, and its name leads nowhere", asyn
   expect(data.fileLocalPath).toContain(chen.dataDir);
 });
 
-test("the next meetings stand in the first page", async () => {
+test("the first page of the list has the next meetings", async () => {
   const first = await book({ beginTime: now() + 10_000, endTime: now() + 20_000 });
   const second = await book({ beginTime: now() + 30_000, endTime: now() + 40_000 });
   const { data } = await lin.ask("meeting/list", { offset: 0, limit: 50, fetch_type: 2 });

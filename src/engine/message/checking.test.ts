@@ -26,7 +26,7 @@ const newest = async (client: Client, count: number) => {
   return (await client.ask("message/getConversationMessages", page)).data.messages.reverse();
 };
 
-test("what is malformed is refused with a reason, and reaches nobody", async () => {
+test("malformed messages are refused with a reason and reach nobody", async () => {
   await chen.news();
   const before = await newest(lin, 1);
   const answers: Record<string, string> = {};
@@ -100,7 +100,7 @@ test.each<[what: string, given: OutgoingContent, kind: number]>([
     },
     4,
   ],
-])("%s arrives", async (_, given, kind) => {
+])("%s is accepted and arrives", async (_, given, kind) => {
   const { code, data } = await send(given);
   expect(code).toBe(0);
   const [message] = await newest(chen, 1);
@@ -112,17 +112,17 @@ test.each<[what: string, given: OutgoingContent, kind: number]>([
   expect(passedOn.data.messages).toMatchObject([{ contentType: kind }]);
 });
 
-test("a file cannot pass for one of another kind", async () => {
+test("invisible characters in a file name cannot hide its real ending", async () => {
   await send({ file: { name: "照片\u202egpj.exe", size: 1, fileId: "f" } });
   expect(await newest(chen, 1)).toMatchObject([{ name: "照片gpj.exe" }]);
 });
 
-test("what is odd and of the right form can be read", () => {
+test("unusual messages of the right form can be read", () => {
   const kinds = oddContents.map(([what, stored]) => [what, readable(stored).contentType]);
   expect(kinds).toEqual(oddContents.map(([what, stored]) => [what, JSON.parse(stored).contentType]));
 });
 
-test("a kind that only a newer client knows is told apart from what is damaged, also inside a record", () => {
+test("unknown kinds of newer clients are reported as such and not as damaged, also inside a record", () => {
   const future = { title: "x", richMessage: 5 };
   const record = {
     title: "会",
@@ -141,7 +141,7 @@ test("a kind that only a newer client knows is told apart from what is damaged, 
     expect(read({ ...future, contentType })).toEqual({ contentType: ContentType.UNREADABLE });
 });
 
-test("a damaged message is one that says so, and the others stand", async () => {
+test("a damaged message is replaced by a text that says so, and the others are shown", async () => {
   await send({ texts: [text("前")] });
   await send({ cabora: { name: "表", size: 5, fileId: "good", storeId: "s", encryKey: "k" } });
   const stored = openOrganisation(organisation.file);
@@ -161,7 +161,7 @@ test("a damaged message is one that says so, and the others stand", async () => 
   );
 });
 
-test("news that cannot be read hold up no other", async () => {
+test("an event that cannot be read does not block the others", async () => {
   const stored = openOrganisation(organisation.file);
   stored.commit((change) => {
     for (const event of ["", "{", "null", "{}"])

@@ -20,7 +20,7 @@ const say = (conversationId: ConversationId, content: string) =>
   lin.ask("message/sendMessage", { conversationId, texts: [{ type: "text", content }] });
 const heard = () => lin.heard("message/receiveEnd").flatMap(({ messages }) => messages);
 
-test("colleagues are quiet in trials until they are woken, then they read, type and answer", async () => {
+test("in tests, sample colleagues do nothing until they are switched on, then read, type and answer", async () => {
   const { data } = await say(WITH_CHEN, "在吗？");
   await new Promise((resolve) => setTimeout(resolve, 1500));
   expect(heard()).toEqual([]);
@@ -41,6 +41,6 @@ test.each([
   ["接口什么时候好？", "我看一下，稍等"],
   ["辛苦了", "不客气 [微笑]"],
   ["Is it ready?", "Let me check, one moment."],
-])("to %s a colleague says %s", (text, reply) => {
+])("to %s a sample colleague answers %s", (text, reply) => {
   expect(replyTo({ contentType: ContentType.TEXT, richMessage: [{ text }] })[0]).toBe(reply);
 });

@@ -77,7 +77,7 @@ test.each<[what: string, name: string, bytes: string | Uint8Array, finding: obje
   expect(message?.sendStatus).toBe(name === "d.txt" ? "sendOk" : "sendFail");
 });
 
-test("a file is checked again where it arrives; nobody gets one that is blocked", async () => {
+test("a file is checked again by the receiver, and a blocked one cannot be opened", async () => {
   setCheck(false);
   const [worm, budget, harmless] = [await send("worm", WORM), await send("数字", "budget"), await send("x", "x")];
   for (const id of [worm, budget, harmless]) expect(await outcome(id)).toMatchObject({ sendStatus: "sendOk" });

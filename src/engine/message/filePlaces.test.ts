@@ -44,7 +44,7 @@ const fetched = async (by: Client, fileId: string, asSent = false) =>
 const present = async (by: Client, fileId: string, asSent = false) =>
   (await by.ask("message/getCachedFile", { fileCacheType: "file", fileId, asSent })).data.fileLocalPath;
 
-test("a place that another file has taken is no longer that of the first one", async () => {
+test("a file that was replaced by another one counts as missing", async () => {
   const [first, second] = [await send(lin, "a", "Auftrag.pdf", "one"), await send(lin, "b", "Auftrag.pdf", "two")];
   const place = await fetched(chen, first);
   renameSync(place, join(organisation.folder, "job.pdf"));
@@ -56,7 +56,7 @@ test("a place that another file has taken is no longer that of the first one", a
   expect(await present(chen, second)).toBe("");
 });
 
-test("a downloaded file is known on another disk, and one that an earlier version has noted also after changes", async () => {
+test("a downloaded file is recognised on another disk; one noted by an old version also after edits", async () => {
   const id = await send(lin, "c", "Formular.csv", "name;");
   const place = await fetched(chen, id);
   const installation = openInstallation(chen.dataDir, "NORMAL");
@@ -75,7 +75,7 @@ test("a downloaded file is known on another disk, and one that an earlier versio
   expect(await present(chen, id)).toBe(moved);
 });
 
-test("whoever goes on working with a file that they have sent opens it so, and saves it as it was sent", async () => {
+test("a sent file that was edited since is opened as edited and saved as it was sent", async () => {
   const id = await send(lin, "work", "Flyer.pdf", "as sent");
   const own = join(organisation.folder, "work/Flyer.pdf");
   expect([await present(lin, id), await present(lin, id, true)]).toEqual([own, own]);
@@ -86,7 +86,7 @@ test("whoever goes on working with a file that they have sent opens it so, and s
   expect([await present(lin, id), await present(lin, id, true)]).toEqual([own, copy]);
 });
 
-test("the next person who signs in gets a copy, not the original of the one before", async () => {
+test("the next person who signs in gets a copy of a sent file, not the original", async () => {
   const id = await send(lin, "own", "minutes.docx", "mine");
   await lin.ask("profile/logout");
   await lin.signIn("zhouruotong");
@@ -99,7 +99,7 @@ test("the next person who signs in gets a copy, not the original of the one befo
 test.each([
   ["grows", (path: string) => appendFileSync(path, "the rest")],
   ["is saved again with the same length", (path: string) => writeFileSync(path, "new", { flag: "r+" })],
-])("a file that %s while it is sent reaches nobody, and can be sent again", async (_, change) => {
+])("a file that %s while it is sent reaches nobody and can be sent again", async (_, change) => {
   const path = join(organisation.folder, "exported.pdf");
   writeFileSync(path, "");
   truncateSync(path, 60 * 1024 * 1024);
@@ -114,7 +114,7 @@ test.each([
   await soon(async () => expect(await fileIn(chen, messageId)).not.toBe(""));
 });
 
-test("a folder goes without its links, and a line tells its sender alone how many there were", async () => {
+test("a folder is sent without its symbolic links, and only the sender is told how many there were", async () => {
   const path = join(organisation.folder, "Druck");
   mkdirSync(join(path, "Bilder"), { recursive: true });
   writeFileSync(join(path, "Flyer.pdf"), "text");

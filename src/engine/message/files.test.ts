@@ -38,11 +38,11 @@ test.each([
   ["..", "file"],
   [`${CHINESE}.docx`, `${CHINESE.slice(0, 78)}.docx`],
   [`a.${CHINESE}`, `a.${CHINESE.slice(0, 79)}`],
-])("a file called %j comes as %j", (name, safe) => {
+])("a file named %j is received as %j", (name, safe) => {
   expect(safeName(name)).toBe(safe);
 });
 
-test("pages of files lead away from their anchor, to both ends", async () => {
+test("files are read page by page in both directions from a given one", async () => {
   const page = async (anchor?: MessageId, direction: 1 | -1 = 1) => {
     const lastFileid = anchor && ({ originType: 0, msgId: anchor } as const);
     const asked = { conversationId: id, direction, lastFileid, pageCount: 2 };
@@ -59,7 +59,7 @@ test.each([
   [{ sortType: "fileName", direction: -1 }, ["报价.xlsx", "方案2.docx", "方案10.docx"]],
   [{ sortType: "fileSize", direction: 1 }, ["报价.xlsx", "方案10.docx", "方案2.docx"]],
   [{ keywords: ["方案"], direction: 1 }, ["方案10.docx", "方案2.docx"]],
-] as const)("files by %o", async (wanted, names) => {
+] as const)("files sorted and filtered by %o", async (wanted, names) => {
   const { keywords, ...order } = { keywords: undefined, ...wanted };
   const asked = { conversationId: id, fileType: "file" as const, pageIndex: 1, pageCount: 10, ...order };
   const { data } = await lin.ask("message/getConversationFilesByMatchConditions", {
@@ -69,7 +69,7 @@ test.each([
   expect(data.files.map(({ name }) => name)).toEqual(names);
 });
 
-test("messages go on together in one record, and a picture out of it by itself", async () => {
+test("several messages are forwarded as one record, and a picture can be forwarded out of it", async () => {
   const sticker = { fileId: "cat", isCustomer: true, width: 9, height: 9 };
   const image = { path: "", width: 1000, height: 250 };
   const sent = [
@@ -102,7 +102,7 @@ test("messages go on together in one record, and a picture out of it by itself",
   ]);
 });
 
-test("files of the drive and documents are listed too; what nobody can read ends no list", async () => {
+test("files of the drive and documents are listed too, and an unreadable message does not end the list", async () => {
   const { data } = await lin.ask("conversation/createConversation", {
     userIds: [CHEN, LIN, XIA],
     conversationName: "",

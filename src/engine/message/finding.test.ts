@@ -71,7 +71,7 @@ async function everythingReadableBy(client: Client): Promise<MessageRecord[]> {
   return (await Promise.all(all)).flat();
 }
 
-test("wide letters and digits, as Chinese input methods write them, find the usual ones and are found by them", async () => {
+test("full-width letters and digits find usual ones, and the other way round", async () => {
   const usual = await say(lin, WITH_CHEN, "Saal 4711");
   const wide = await say(lin, WITH_CHEN, "Ｓａａｌ ４７１１");
   for (const word of ["4711", "４７１１", "ｓａａｌ"])
@@ -80,7 +80,7 @@ test("wide letters and digits, as Chinese input methods write them, find the usu
 
 const sentence = 'V2 与 100%_ 的 PDF："会议" OR É <img src=x> \u{1f600}会';
 
-test("any part of a text finds what a plain comparison finds", async () => {
+test("any part of a text is found, like by a plain comparison", async () => {
   for (const text of [sentence, sentence.toLowerCase(), "100 _", "会 议", "v 2", "1000_"])
     await say(lin, WITH_CHEN, text);
   const all = (await everythingReadableBy(lin)).filter(({ revokeTime }) => !revokeTime);
@@ -190,7 +190,7 @@ function writeAsBefore(content: object): MessageId {
 }
 
 test.each(CARDS)(
-  "%s is found by each word one can read in it, whichever version has written it",
+  "%s is found by each of its visible words, whichever version has written it",
   async (_, content, words) => {
     const old = writeAsBefore(content);
     for (const word of words) expect(await hits(lin, word), word).toContain(old);
@@ -202,7 +202,7 @@ test.each(CARDS)(
   },
 );
 
-test("nobody finds or counts what is not theirs to see", async () => {
+test("only messages that the person can see are found and counted", async () => {
   const id = await createChat([CHEN, XIA]);
   await say(lin, id, "暗号 早于加入");
   await lin.ask("conversation/addConversationMembers", { conversationId: id, userIds: [DU] });
@@ -236,7 +236,7 @@ test("nobody finds or counts what is not theirs to see", async () => {
   expect(await hits(lin, "撤回的")).toEqual([]);
 });
 
-test("who has left a group, or sees that somebody has, still finds it, the others and what they said", async () => {
+test("former members still find a group, its members and the messages of that time", async () => {
   const group = await createChat([CHEN, DU], "旧港收尾");
   await say(lin, group, "进度怎么样");
   const promised = await say(du, group, "周五一定交图");
@@ -265,7 +265,7 @@ test("who has left a group, or sees that somebody has, still finds it, the other
   expect(await speakers(await organisation.signedIn("xiazhiqiu"))).toEqual([]);
 });
 
-test("a file is found where it has arrived, once", async () => {
+test("a received file is found once, at its place on this machine", async () => {
   const path = join(organisation.folder, "图纸.txt");
   writeFileSync(path, "x");
   const id = await createChat([CHEN]);
@@ -280,7 +280,7 @@ test("a file is found where it has arrived, once", async () => {
   expect(files).toMatchObject([[{ messageId: sent.data.messageId }]]);
 });
 
-test("conditions narrow one another", async () => {
+test("several conditions must all be met", async () => {
   const [withChen, withDu] = [await createChat([CHEN, XIA], "报价组"), await createChat([DU, XIA], "预算组")];
   const [one, other] = [await say(lin, withChen, "新报价单"), await say(lin, withDu, "新报价单")];
   const search = async (keywords: Keywords, startTime = 0) => {
@@ -302,7 +302,7 @@ test("conditions narrow one another", async () => {
   expect(await search([], Math.floor(Date.now() / 1000) + 60)).toEqual([[], []]);
 });
 
-test("a calendar gets the first message of each day, by the machine's clock", async () => {
+test("the calendar gets the first message of each day by the machine's clock", async () => {
   const id = await createChat([CHEN]);
   await lin.ask("message/deleteConversationMessages", { conversationId: id });
   const said: MessageId[] = [];
@@ -319,7 +319,7 @@ test("a calendar gets the first message of each day, by the machine's clock", as
   expect(ids).toEqual([said[0], said[1], said[3]]);
 });
 
-test("what an older version has written is found from the first start on", async () => {
+test("messages of an older version are found from the first start on", async () => {
   const recalled = await say(lin, WITH_CHEN, "旧档案 撤回");
   const kept = await say(lin, WITH_CHEN, "旧档案 留下");
   const file = openOrganisation(organisation.file);
@@ -343,7 +343,7 @@ test("what an older version has written is found from the first start on", async
 });
 
 test.each(["Özlem Ångström", "Отчёт", "Νίκος", "İstanbul Işık", "ＡＩ小组", "会议 Alpha"])(
-  "%s is found typed exactly, in small letters and in capitals: as person, group, file, application, favourite",
+  "%s is found in exact, small and capital letters: as person, group, file, application, favourite",
   async (name) => {
     const group = await createChat([CHEN, XIA], name);
     const said = await say(lin, group, name);
@@ -399,7 +399,7 @@ test("applications are found by the sound of their names", async () => {
     expect(await found(typed), typed).toEqual(expect.arrayContaining(byName!));
 });
 
-test("however many hits there are, all can be read and counted", async () => {
+test("all results can be read and counted, also very many", async () => {
   const rooms = [
     await createChat([CHEN, XIA], "旧组"),
     await createChat([DU, XIA], "新组"),

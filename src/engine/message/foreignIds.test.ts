@@ -17,7 +17,7 @@ afterAll(() => {
   return organisation.close();
 });
 
-test("a file or portrait whose id or type is a path is written nowhere, and holds up no other", async () => {
+test("files and portraits whose id or type is a path are not written anywhere, and block no others", async () => {
   const lin = await organisation.signedIn("linxiaoyu");
   const home = join(lin.dataDir, "home");
   mkdirSync(home);
@@ -47,7 +47,7 @@ test("a file or portrait whose id or type is a path is written nowhere, and hold
   expect(existsSync(join(home, "b.txt"))).toBe(false);
 });
 
-test("a card that names functions as the places of its texts replaces none of them", async () => {
+test("a card whose texts name functions of the engine cannot replace those", async () => {
   const lin = await organisation.signedIn("linxiaoyu");
   const wording = { "constructor.keys": { text: "x" }, "buttons.constructor.prototype.map": { text: "x" } };
   const stored = JSON.stringify({ contentType: 525, title: "x", buttons: [{ name: "y" }], menus: [], wording });

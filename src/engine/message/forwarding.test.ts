@@ -14,7 +14,7 @@ afterAll(() => organisation.close());
 test.each([
   ["an application is called as its reader knows it", "O:", "班车"],
   ["nobody else can be given another name", "S:20000001_20000002", "陈志远"],
-])("in a record %s", async (_, start, expected) => {
+])("in a forwarded record %s", async (_, start, expected) => {
   const { conversations } = (await lin.ask("conversation/getConversations", { filterType: "allActive" })).data;
   const conversationId = conversations.map((each) => each.conversationId).find((id) => id.startsWith(start))!;
   const page = { conversationId, firstMessageId: "0", isNew: false } as const;
@@ -28,7 +28,7 @@ test.each([
   expect(data.messages).toMatchObject([{ forwardMessage: { messages: [{ from: expected }] } }]);
 });
 
-test("a record is titled in the language of whoever reads it", async () => {
+test("the title of a record is in the language of the reader", async () => {
   const group = (
     await lin.ask("conversation/createConversation", {
       userIds: ["20000001", "20000002", "20000003"] as UserId[],

@@ -34,7 +34,7 @@ afterEach(async () => {
   }
 });
 
-test("a favourite outlives its message, can be sent on, and belongs to its owner alone", async () => {
+test("a favourite stays when its message is deleted, can be sent, and is visible to its owner only", async () => {
   const messageId = await send(lin, saying("服务器密码改在周五"));
   await keep(messageId);
   await lin.ask("message/revokeMessage", { messageId });
@@ -54,7 +54,7 @@ test("a favourite outlives its message, can be sent on, and belongs to its owner
   expect(await kept()).toEqual([]);
 });
 
-test("what is kept again comes to the top, and is there once; two pages of one message are two", async () => {
+test("adding a favourite again moves it to the top, and two pages of one message are two favourites", async () => {
   const [first, second] = [await send(lin, saying("先")), await send(lin, saying("后"))];
   await keep(first);
   await keep(second);
@@ -70,7 +70,7 @@ test("what is kept again comes to the top, and is there once; two pages of one m
   expect(await kept()).toHaveLength(4);
 });
 
-test("a page that is kept says who has sent its link", async () => {
+test("the favourite of a page names the person who has sent its link", async () => {
   for (const [senderUserId, site] of [
     [CHEN, "a"],
     [undefined, "b"],
@@ -82,7 +82,7 @@ test("a page that is kept says who has sent its link", async () => {
   expect(senders).toEqual([LIN, CHEN]);
 });
 
-test("several are kept as one record, voices beside it; a large one comes whole when it is asked for", async () => {
+test("several messages are kept as one record, voice messages separately; large ones load on demand", async () => {
   const words = Array.from({ length: 120 }, (_, number) => `第 ${number} 句 Kernel`);
   const ids: MessageId[] = [];
   for (const word of words) ids.push(await send(lin, saying(word)));
@@ -112,7 +112,7 @@ test("several are kept as one record, voices beside it; a large one comes whole 
   expect((await found("第 119 句 kernel")).map(({ collectionsId }) => collectionsId)).toEqual([all[1]!.collectionsId]);
 });
 
-test("pages end, and a page never cuts a second in two; a search keeps to the kinds that are asked for", async () => {
+test("favourites are read page by page without gaps, and searches can be limited to some kinds", async () => {
   const said: MessageId[] = [];
   while (said.length < 44) said.push(await send(lin, saying("方案的说明")));
   const file = await send(lin, { file: { name: "方案.docx", size: 10, fileId: "plan" } });
@@ -129,7 +129,7 @@ test("pages end, and a page never cuts a second in two; a search keeps to the ki
   expect(await found("方案", [CollectionType.kCollectionFile])).toMatchObject([{ messages: [{ name: "方案.docx" }] }]);
 });
 
-test("nobody keeps what was never sent, what is none of theirs, or what was said outside", async () => {
+test("only existing messages that the person can see can be kept", async () => {
   const chen = await organisation.signedIn("chenzhiyuan");
   const zhou = "20000003" as UserId;
   const { data } = await chen.ask("conversation/createConversation", { userIds: [CHEN, zhou], conversationName: "" });
@@ -147,7 +147,7 @@ test("nobody keeps what was never sent, what is none of theirs, or what was said
   expect(await kept()).toEqual([]);
 });
 
-test("favourites into which another program has written anything can still be read and removed", async () => {
+test("favourites with unreadable content can still be listed and removed", async () => {
   await keep(await send(lin, saying("ganz")));
   const store = openOrganisation(organisation.file);
   for (const messages of ["{", '{"a":1}', '[{"contentType":3,"name":{}}]', '[{"contentType":0,"sender":[]}]']) {

@@ -57,7 +57,7 @@ const record = async (client: Client, id: ConversationId) =>
 const only = async (client: Client, id: MessageId) =>
   (await client.ask("message/getMessages", { messageIds: [id] })).data.messages[0];
 
-test("a single chat appears at the other side with its first message", async () => {
+test("a single chat appears for the other person with the first message", async () => {
   const id = await createChat([DU]);
   for (const client of [he, du, xia]) await client.news();
   expect(du.heard("conversation/update").flatMap(({ conversations }) => conversations)).toEqual([]);
@@ -75,7 +75,7 @@ test("a single chat appears at the other side with its first message", async () 
   expect((await record(he, id)).unreadCount).toBe(0);
 });
 
-test("pages follow each other without a gap, and end at both ends", async () => {
+test("messages are read page by page without gaps, up to both ends", async () => {
   const id = await createChat([DU, XIA]);
   const sent: string[] = [];
   for (let count = 0; count < 7; count++) sent.unshift((await say(he, id, String(count))).id);
@@ -90,7 +90,7 @@ test("pages follow each other without a gap, and end at both ends", async () => 
   expect(await page(he, id, all[0]!, true)).toEqual([]);
 });
 
-test("two clients at once: every message comes once, in one order, with room between the ids", async () => {
+test("when two clients write at once, every message arrives once and in the same order", async () => {
   const id = await createChat([DU, XIA]);
   for (const client of [he, du, xia]) await client.news();
   const before = xia.heard("message/receiveEnd").length;
@@ -112,7 +112,7 @@ test("two clients at once: every message comes once, in one order, with room bet
   expect((await record(he, id)).unreadCount).toBe(30);
 });
 
-test("unread counts and marks are each reader's own, and gone with what caused them", async () => {
+test("unread counts and marks are separate for each reader and go when the message is recalled", async () => {
   const id = await createChat([DU, XIA]);
   const at = (userId: UserId) => [{ type: "atUser" as const, content: userId }];
   const named = await he.ask("message/sendMessage", { conversationId: id, texts: at(DU) });
@@ -147,7 +147,7 @@ test("unread counts and marks are each reader's own, and gone with what caused t
   expect((await record(xia, id)).unreadCount).toBe(2);
 });
 
-test("a reader is counted once, and only by the sender's and the reader's clients", async () => {
+test("each reader is counted once, and only the sender's and the reader's clients are told", async () => {
   const id = await createChat([DU, XIA]);
   const sent = await say(he, id, "请看附件");
   expect(await only(he, sent.id)).toMatchObject({ readCount: 0, unreadCount: 2, sendStatus: "sendOk" });
@@ -169,7 +169,7 @@ test("a reader is counted once, and only by the sender's and the reader's client
   expect((await he.ask("message/getConfirmMessageUnreadUsers", { messageId: sent.id })).data.userIdList).toEqual([XIA]);
 });
 
-test("who has read a message is told to nobody who cannot see it", async () => {
+test("people who cannot see a message cannot see its readers", async () => {
   const id = await createChat([DU, LIN, XIA]);
   await he.ask("conversation/removeConversationMembers", { conversationId: id, userIds: [XIA] });
   const { id: messageId } = await say(he, id, "请看附件");
@@ -180,7 +180,7 @@ test("who has read a message is told to nobody who cannot see it", async () => {
   expect((await he.ask("message/getConfirmMessageUnreadUsers", { messageId })).data.userIdList).toEqual([LIN]);
 });
 
-test("only the sender takes a message back, and only for a while", async () => {
+test("only the sender can recall a message, and only for a while", async () => {
   const id = await createChat([DU, XIA]);
   const [early, late] = [await say(he, id, "说错了"), await say(he, id, "太晚了")];
   expect((await du.ask("message/revokeMessage", { messageId: early.id })).code).not.toBe(0);
@@ -198,7 +198,7 @@ test("only the sender takes a message back, and only for a while", async () => {
   expect(revoked!.revokeTime).toBeGreaterThan(0);
 });
 
-test("what was taken back cannot be passed on", async () => {
+test("a recalled message cannot be forwarded", async () => {
   const id = await createChat([DU, XIA]);
   const { id: messageId } = await say(he, id, "说错了");
   const passOn = async () => (await du.ask("message/forwardMessage", { messageId, targetConversationId: id })).code;
@@ -207,7 +207,7 @@ test("what was taken back cannot be passed on", async () => {
   expect(await passOn()).not.toBe(0);
 });
 
-test("a failed message is no way round a mute that came since", async () => {
+test("a member who was muted since cannot send a failed message again", async () => {
   const conversationId = await createChat([DU, XIA]);
   const file = { name: "没有.txt", size: 1, path: join(organisation.folder, "没有.txt") };
   const { messageId } = (await du.ask("message/sendMessage", { conversationId, file })).data;
@@ -218,7 +218,7 @@ test("a failed message is no way round a mute that came since", async () => {
   expect(await only(du, messageId)).toMatchObject({ sendStatus: "sendFail" });
 });
 
-test("deleting is for oneself alone", async () => {
+test("deleting a message removes it for that person only", async () => {
   const id = await createChat([DU, XIA]);
   const [first, last] = [await say(he, id, "一"), await say(he, id, "二")];
   for (const client of [he, du]) await client.news();
@@ -236,7 +236,7 @@ test("deleting is for oneself alone", async () => {
   expect(await page(he, id, "0")).toHaveLength(3);
 });
 
-test("a muted member is refused with the line that pages know, which nobody else sees", async () => {
+test("a muted member's message is refused with a line that only the member sees", async () => {
   const id = await createChat([DU, XIA]);
   await he.ask("conversation/changeConversationGag", { conversationId: id, isOpen: true });
   await he.ask("conversation/modifyConversationMemberGapType", {
@@ -260,7 +260,7 @@ test("a muted member is refused with the line that pages know, which nobody else
   expect((await say(he, id, "我也可以")).code).toBe(0);
 });
 
-test("whoever wants to be asked first can be written to after saying yes", async () => {
+test("a person who must be asked first can be written to after agreeing", async () => {
   const yu = await organisation.client("yu");
   await yu.signIn("yuqinghe");
   const id = await createChat([YU]);
@@ -291,7 +291,7 @@ test("whoever wants to be asked first can be written to after saying yes", async
   expect(JSON.stringify(accepted.messages)).toContain("对方已同意你的聊天申请，可收藏联系人");
 });
 
-test("a file reaches the others whole, also when its name is meant to lead elsewhere", async () => {
+test("a file arrives whole, and a path in its name is ignored", async () => {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-files-"));
   const path = join(folder, "方案.bin");
   const bytes = Buffer.alloc(2_500_000, "青禾");
@@ -328,7 +328,7 @@ test("a file reaches the others whole, also when its name is meant to lead elsew
   expect((await record(du, id)).unreadCount).toBe(1);
 });
 
-test("a file that cannot be read fails at its sender's and reaches nobody", async () => {
+test("a file that cannot be read fails for its sender and reaches nobody", async () => {
   const id = await createChat([DU, XIA]);
   await du.news();
   const file = { name: "没有.txt", size: 5, path: join(organisation.folder, "没有.txt") };
@@ -343,7 +343,7 @@ test("a file that cannot be read fails at its sender's and reaches nobody", asyn
   await vi.waitFor(async () => expect(await only(du, data.messageId)).toBeDefined());
 });
 
-test("nobody reads or searches a chat from outside", async () => {
+test("only members can read and search a chat", async () => {
   const id = await createChat([DU]);
   const { id: sent } = await say(he, id, "预算是机密");
   const search = {
@@ -368,7 +368,7 @@ test("nobody reads or searches a chat from outside", async () => {
   expect(stolen.code).not.toBe(0);
 });
 
-test("typing is told to the other side alone, until the message comes", async () => {
+test("typing is reported to the other person only, until the message arrives", async () => {
   const id = await createChat([DU]);
   for (const client of [he, du, xia]) await client.news();
   const status = (conversationTypingStatus: 0 | 2 | 3) =>

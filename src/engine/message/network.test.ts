@@ -11,7 +11,7 @@ const organisation = createOrganisation();
 const conversationId = "S:20000001_20000002" as ConversationId;
 afterAll(() => organisation.close());
 
-test("a message is of the network it was sent from, and stays so when it is passed on", async () => {
+test("a message keeps the network from which it was sent, also when it is forwarded", async () => {
   const [lin, chen] = [await organisation.signedIn("linxiaoyu"), await organisation.signedIn("chenzhiyuan")];
   const stored = openOrganisation(organisation.file);
   stored.commit((change) => change.run`UPDATE policies SET value = '1' WHERE key = 'netStatus'`);

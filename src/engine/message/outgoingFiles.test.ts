@@ -22,7 +22,7 @@ async function sendMissing(client: Client, path: string): Promise<MessageId> {
   return data.messageId;
 }
 
-test("a failed message is sent again with the file that its person chose, and with no other", async () => {
+test("sending a failed message again uses only the file that the person had chosen", async () => {
   const lin = await organisation.signedIn("linxiaoyu");
   const again = async (messageId: MessageId) => (await lin.ask("message/resendMessage", { messageId })).code;
   const own = await sendMissing(lin, inFolder("own.png"));
@@ -40,7 +40,7 @@ test("a failed message is sent again with the file that its person chose, and wi
   stored.close();
 });
 
-test("what had failed before the client noted its files can be sent again after an update", async () => {
+test("messages that had failed before an update can be sent again", async () => {
   const before = await organisation.signedIn("chenzhiyuan");
   const old = await sendMissing(before, inFolder("old.png"));
   const broken = await sendMissing(before, inFolder("broken.png"));

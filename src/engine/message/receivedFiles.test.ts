@@ -9,7 +9,7 @@ import { type Client, createOrganisation } from "../testing/client.ts";
 const organisation = createOrganisation();
 afterAll(() => organisation.close());
 
-test("whoever leaves takes along what they have received, and nothing else", async () => {
+test("signing out can delete the files that were received, and no others", async () => {
   const [lin, chen] = [await organisation.signedIn("linxiaoyu"), await organisation.signedIn("chenzhiyuan")];
   const shared = join(organisation.folder, "downloads/dezaziduze");
   const change = { operation: "modifyFileDownloadPath", fileDownloadPath: shared } as const;
@@ -43,7 +43,7 @@ test("whoever leaves takes along what they have received, and nothing else", asy
   expect(readdirSync(shared).sort()).toEqual(["form.txt", "my notes.txt", "sent from here.txt"]);
 }, 60_000);
 
-test("pasted pictures go too, but for those in a draft or in a message that could not be sent", async () => {
+test("it also deletes pasted pictures, except those in drafts and unsent messages", async () => {
   const lin = await organisation.signedIn("zhouruotong");
   const folder = join(lin.dataDir, "screen_shot");
   const paths = ["sent", "draft", "unsent"].map((name) => join(folder, name, "图.png"));

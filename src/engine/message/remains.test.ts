@@ -24,7 +24,7 @@ function storedFilms(): string[] {
   return ids;
 }
 
-test("a client killed in the middle of a transfer leaves no half of a file, and sends it again", async () => {
+test("a client killed during a transfer leaves no partial file, and sends it again", async () => {
   writeFileSync(film.path, "");
   truncateSync(film.path, film.size);
   let lin = await organisation.signedIn("linxiaoyu");

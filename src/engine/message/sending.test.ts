@@ -33,7 +33,7 @@ const newest = async (client: Client, count: number) => {
   return (await client.ask("message/getConversationMessages", page)).data.messages.reverse();
 };
 
-test("what follows a picture arrives behind it; one that cannot be sent holds nobody up", async () => {
+test("messages after a picture arrive after it, and a picture that fails does not block them", async () => {
   const path = join(organisation.folder, "图.png");
   writeFileSync(path, Buffer.alloc(SIZE));
   const image = { width: 3, height: 2 };
@@ -60,7 +60,7 @@ test("what follows a picture arrives behind it; one that cannot be sent holds no
   expect(own.map(({ sendStatus }) => sendStatus).sort()).toEqual(["sendFail", "sendOk", "sendOk", "sendOk"]);
 });
 
-test("a word that the organisation forbids reaches nobody, also not the second time", async () => {
+test("a message with a forbidden word reaches nobody, also when it is sent again", async () => {
   const stored = openOrganisation(organisation.file);
   stored.commit((change) => change.run`INSERT INTO sensitive_words VALUES ('Secret')`);
   stored.close();
@@ -72,7 +72,7 @@ test("a word that the organisation forbids reaches nobody, also not the second t
   expect((await chen.ask("message/getMessages", { messageIds: [messageId] })).data.messages).toEqual([]);
 });
 
-test("what comes a second time under its sender's name for it is answered, not sent", async () => {
+test("a message that is sent twice under the same client id is stored once", async () => {
   const { messageId } = (await send(text("在吗"), "mine")).data;
   const last = await send(text("还在吗"));
   expect((await send(text("在吗"), "mine")).data).toEqual({ messageId });
@@ -101,7 +101,7 @@ test.each<[string, (id: ConversationId) => Promise<{ code: number }>, string | u
     (id) => chen.ask("conversation/changeConversationGag", { conversationId: id, isOpen: true }),
     "群主或群管理员已开启“全员禁言”",
   ],
-])("a file does not arrive when its sender %s meanwhile, and says so", async (_, act, line) => {
+])("a file does not arrive, and says so, when its sender %s meanwhile", async (_, act, line) => {
   const created = await chen.ask("conversation/createConversation", { userIds: [LIN, ZHOU], conversationName: "" });
   const group = created.data.conversationId;
   const read = async (client: Client) => {
@@ -143,7 +143,7 @@ test.each<[string, (id: ConversationId) => Promise<unknown>]>([
   expect(await newest(chen, 1)).toMatchObject([{ messageId, sendStatus: "sendOk" }]);
 });
 
-test("a folder arrives packed, without what its links lead to, and stays a folder when it is sent on", async () => {
+test("a folder arrives packed without the targets of its links, and stays a folder when forwarded", async () => {
   const path = join(organisation.folder, "方案");
   mkdirSync(join(path, "附件"), { recursive: true });
   writeFileSync(join(path, "附件", "说明.txt"), "第一版");
@@ -173,7 +173,7 @@ test("a folder arrives packed, without what its links lead to, and stays a folde
   expect(await newest(chen, 1)).toMatchObject([{ contentType, fileId, name: "方案" }]);
 });
 
-test("why a file did not arrive is still known later: stopped by its sender, or more than a package can hold", async () => {
+test("the reason why a file failed is stored: cancelled, or too large to be packed", async () => {
   const path = join(organisation.folder, "录像");
   mkdirSync(path, { recursive: true });
   writeFileSync(join(path, "会议.mp4"), "");
@@ -217,7 +217,7 @@ test.each<[string, OutgoingContent]>([
   ["a link to a document", { link: { title: "预算", description: "", url: ADDRESS, imageUrl: "" } }],
   ["a file of the drive", { cabora }],
   ["a record in a record that holds one", { forward: inRecord({ ...said, ...inRecord({ ...said, notaro }) }) }],
-])("%s does not leave the company", async (_, given) => {
+])("%s cannot be sent to another company", async (_, given) => {
   const stored = openOrganisation(organisation.file);
   const [document] = documentsOf(stored, LIN);
   stored.close();
@@ -231,7 +231,7 @@ test.each<[string, OutgoingContent]>([
   expect((await send(content)).code).toBe(0);
 });
 
-test("the organisation's limits bind whoever asks the engine, by what is on the disk", async () => {
+test("the organisation's limits apply to the real size on disk, whatever the caller says", async () => {
   const stored = openOrganisation(organisation.file);
   const limit = (bytes: number) =>
     stored.commit((change) => change.run`UPDATE policies SET value = ${bytes} WHERE key = 'maxTransferFileSize'`);

@@ -8,7 +8,7 @@ const organisation = createOrganisation();
 
 afterAll(() => organisation.close());
 
-test("a picture is collected once, and stays when its file is gone", async () => {
+test("a collected picture is listed once, and stays when its file is deleted", async () => {
   const lin = await organisation.client("lin");
   await lin.signIn("linxiaoyu");
   const path = join(organisation.folder, "cat.gif");
@@ -26,7 +26,7 @@ test("a picture is collected once, and stays when its file is gone", async () =>
   expect((await lin.ask("conversation/getEmotion", { isCustomer: true })).data.emotions).toEqual([]);
 });
 
-test("everybody has the packages of the organisation; what is sent from them says its words", async () => {
+test("everybody has the organisation's sticker packages, whose stickers are sent with their words", async () => {
   const lin = await organisation.client("lin-again");
   await lin.signIn("linxiaoyu");
   expect((await lin.ask("conversation/downloadEmotion", { action: "updateAll" })).data.result).toBe(1);

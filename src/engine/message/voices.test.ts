@@ -17,7 +17,7 @@ beforeAll(async () => {
 });
 afterAll(() => organisation.close());
 
-test("the words of a sample's voice are known, those of another are not", async () => {
+test("a sample voice message can be turned into text, another one cannot", async () => {
   const file = openOrganisation(organisation.file);
   const room = roomOf("S:20000001_20000002" as never, LIN);
   const ids = file.commit((change) =>
@@ -35,7 +35,7 @@ test.each([
   ["a sound", "people/a.wav", "RIFF\0\0\0\0WAVEfmt ", 0],
   ["what no browser plays", "people/a.amr", "#!AMR\n............", 1],
   ["a file of somebody else", "../a.wav", "RIFF\0\0\0\0WAVEfmt ", 1],
-])("pages are given %s: %s", async (_, name, content, code) => {
+])("pages can get %s: %s", async (_, name, content, code) => {
   const path = join(lin.dataDir, name);
   mkdirSync(join(lin.dataDir, "people"), { recursive: true });
   writeFileSync(path, content);

@@ -69,6 +69,6 @@ test.each<[Command, object, object]>([
     { storeId: "never sent" },
     { server_code: -9010, data: { isPermissionOk: false } },
   ],
-])("%s %j", async (command, args, answer) => {
+])("%s answers %j as documented", async (command, args, answer) => {
   expect(await client.ask(command, args as never)).toMatchObject(answer);
 });

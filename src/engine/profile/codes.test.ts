@@ -38,7 +38,7 @@ function send() {
   return { context, code, wrong };
 }
 
-test("a code is good once, for its number and its purpose", () => {
+test("a code is valid once, for its number and purpose", () => {
   const { context, code } = send();
 
   expect(isCode(context, "binding", PHONE, code)).toBe(false);
@@ -47,7 +47,7 @@ test("a code is good once, for its number and its purpose", () => {
   expect(isCode(context, "signIn", PHONE, code)).toBe(false);
 });
 
-test("a code lives for five minutes and survives two wrong tries", () => {
+test("a code is valid for five minutes and two wrong tries", () => {
   const [late, soon, guessed] = [send(), send(), send()];
   pass(5 * 60_000 - 1000);
   for (const _ of [1, 2]) expect(isCode(soon.context, "signIn", PHONE, soon.wrong)).toBe(false);

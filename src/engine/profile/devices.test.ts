@@ -14,7 +14,7 @@ async function decideNewest(reader: Client, isPass: boolean): Promise<number> {
   return (await reader.ask("message/adminDeviceCheck", { vid, id, isPass })).code;
 }
 
-test("administrators, and nobody else, let new devices in; all concerned hear of it", async () => {
+test("only administrators can approve new devices, and all concerned are told", async () => {
   const organisation = createOrganisation();
   onTestFinished(() => organisation.close());
   const gao = await organisation.signedIn("gaoyuanhang");
@@ -54,7 +54,7 @@ test("administrators, and nobody else, let new devices in; all concerned hear of
   file.close();
 });
 
-test("an administrator also opens a device that wrong checks have locked", async () => {
+test("an administrator can also unlock a device after wrong checks", async () => {
   const organisation = createOrganisation();
   onTestFinished(() => organisation.close());
   const deng = await organisation.signedIn("dengbeichen");

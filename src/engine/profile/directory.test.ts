@@ -9,7 +9,7 @@ const CHEN = "20000002" as UserId;
 
 afterAll(() => organisation.close());
 
-test("each person stands once in a tree, in the order of its departments", async () => {
+test("each person is listed once in the tree, in the order of the departments", async () => {
   const client = await organisation.signedIn("linxiaoyu");
   const { data: root } = await client.ask("profile/getRootParty");
   const all = { departmentId: root.departmentId, type: "recursive" } as const;
@@ -34,7 +34,7 @@ test("each person stands once in a tree, in the order of its departments", async
   ]);
 });
 
-test("who may not see the directory finds nobody in it, but sees the departments on a colleague's card", async () => {
+test("people without access to the directory find nobody, but see the departments on a colleague's card", async () => {
   const client = await organisation.signedIn("guest");
 
   expect((await client.ask("profile/organizationLimitDisplay")).data.limit).toBe(true);
@@ -53,7 +53,7 @@ test("who may not see the directory finds nobody in it, but sees the departments
   ]);
 });
 
-test("colleagues hear of somebody who follows an invitation, with their unit", async () => {
+test("colleagues are told when somebody accepts an invitation, with their unit", async () => {
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`UPDATE departments SET is_unit = 1 WHERE id = 500`);
   file.close();
@@ -71,7 +71,7 @@ test("colleagues hear of somebody who follows an invitation, with their unit", a
   expect(deng.heard("profile/organizationUpdateEnd")).toMatchObject([{ departmentIdList: [500] }]);
 });
 
-test("in an organisation with units everybody belongs to the nearest one above", async () => {
+test("in an organisation with units, everybody belongs to the nearest one above them", async () => {
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`UPDATE departments SET is_unit = 1 WHERE id IN (100, 120)`);
   file.close();
@@ -83,7 +83,7 @@ test("in an organisation with units everybody belongs to the nearest one above",
   expect(data.users.map(({ unitName }) => unitName)).toEqual(["信息化部", "青禾研究院"]);
 });
 
-test("every client hears whose rows have changed", async () => {
+test("every client is told which departments and people have changed", async () => {
   const client = await organisation.signedIn("gaoyuanhang");
   const admin = administrator(organisation.file);
   const heardOf = async (act: () => void) => {
@@ -105,7 +105,7 @@ test("every client hears whose rows have changed", async () => {
   admin.close();
 });
 
-test("a trial holds the directory back, as a whole or some departments", async () => {
+test("test commands can delay the whole directory or some departments", async () => {
   const client = await organisation.signedIn("xuwenbo");
   const isMissing = async (departmentId: number) => {
     const whole = await client.ask("profile/needSyncUserOrDepartmentData", { departmentId });

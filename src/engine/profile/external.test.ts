@@ -20,7 +20,7 @@ const operate = (client: Client, operateType: Operation, userId: UserId, more = 
 const contactsOf = async (client: Client) =>
   (await client.ask("profile/getAllExternalUsers")).data.lists.map(({ user }) => user.userId);
 
-test("an application makes two contacts once it is accepted, and each side removes its own", async () => {
+test("an accepted application makes both people contacts, and each can remove the other", async () => {
   expect((await operate(lin, kCheckContact, WU)).code).toBe(-2013);
   await operate(lin, kAdd, WU, { reason: "一起做年报", addSource: 4 });
   await wu.news();
@@ -44,7 +44,7 @@ test("an application makes two contacts once it is accepted, and each side remov
   expect(await contactsOf(lin)).toContain(WU);
 });
 
-test("whoever was removed sees and reaches no more than a stranger, and can ask again", async () => {
+test("somebody who was removed as a contact is treated as a stranger and can apply again", async () => {
   const seen = async () => (await wu.ask("profile/getUser", { userId: LIN })).data.mobile;
   const revealed = async () => (await wu.ask("profile/queryUserMobile", { userIds: [LIN] })).data.mobileMap.length;
   const found = async () =>
@@ -71,7 +71,7 @@ test("whoever was removed sees and reaches no more than a stranger, and can ask 
   expect([await seen(), await revealed(), (await found()).userIdList]).toEqual([MOBILE, 1, [LIN]]);
 });
 
-test("whoever lets everybody add them is still asked by those they have removed", async () => {
+test("people who can be added without asking are asked by those whom they have removed", async () => {
   const rule = (text: string) => {
     const file = openOrganisation(organisation.file);
     file.commit((change) => change.run`UPDATE people SET contact_rule = ${text} WHERE id = ${LIN}`);
@@ -90,7 +90,7 @@ test("whoever lets everybody add them is still asked by those they have removed"
   rule("ask");
 });
 
-test("a removed application is gone, and the number of unread ones with it", async () => {
+test("a removed application also reduces the number of unread ones", async () => {
   await operate(wu, kAdd, TANG, { reason: "你好", addSource: 4 });
   const tang = await organisation.signedIn("tangyutong");
   expect(await tang.ask("profile/getUnReadExternalApplyCount")).toEqual({ code: 0, result: 1, data: { result: 1 } });

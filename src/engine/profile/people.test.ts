@@ -31,14 +31,14 @@ test.each([
   ["a contact outside", JI, { isStranger: false, externJob: "创意总监", mobile: "15400001055" }],
   ["a stranger outside", QIAO, { isStranger: true, position: "", externJob: "", englishName: "", mobile: "" }],
   ["a stranger who has applied", MIA, { isStranger: true, isWaitConfirm: true, mobile: "", hasMobile: true }],
-])("%s is shown as the viewer may see them", async (_, userId, fields) => {
+])("%s is shown with the fields that the viewer may see", async (_, userId, fields) => {
   const { data } = await client.ask("profile/getUser", { userId });
 
   expect(data).toMatchObject(fields);
   expect("corpany" in data).toBe(data.isExternal);
 });
 
-test("a hidden number is in no answer", async () => {
+test("no answer contains a hidden phone number", async () => {
   const userIds = [YU];
   const answers = await Promise.all([
     client.ask("profile/getUser", { userId: YU, isQueryUserInfo: true }),
@@ -52,7 +52,7 @@ test("a hidden number is in no answer", async () => {
   expect(JSON.stringify(answers)).not.toContain("15400001019");
 });
 
-test("numbers that records hold back are revealed, but only so many a day and never a hidden one", async () => {
+test("phone numbers can be revealed a limited number of times a day, hidden ones never", async () => {
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`UPDATE policies SET value = '2' WHERE key = 'mobilesADay'`);
   file.close();
@@ -67,7 +67,7 @@ test("numbers that records hold back are revealed, but only so many a day and ne
   expect(rest).toMatchObject({ overLimit: true, overLimitMessage: expect.stringContaining("上限") });
 });
 
-test("the profile keeps what its owner may change, and tells why not", async () => {
+test("only allowed fields of the profile can be changed, and a refusal says why", async () => {
   const fields = [
     { fieldId: "1", fieldName: "工号", fieldValue: "007", fieldType: 0, isExternalField: false },
     { fieldId: "2", fieldName: "办公地点", fieldValue: "B302", fieldType: 0, isExternalField: false },
@@ -101,7 +101,7 @@ test("the profile keeps what its owner may change, and tells why not", async () 
   ]);
 });
 
-test("where members cannot change their number, only those without one bind any", async () => {
+test("where phone numbers are fixed, only people without one can bind one", async () => {
   const file = openOrganisation(organisation.file);
   const fix = (fields: string) =>
     file.commit((change) => change.run`UPDATE policies SET value = ${fields} WHERE key = 'noEditDefaultFields'`);
@@ -120,7 +120,7 @@ test("where members cannot change their number, only those without one bind any"
   file.close();
 });
 
-test("a new picture has a new address, and only pictures are taken", async () => {
+test("a new portrait gets a new address, and other files are refused", async () => {
   const address = async () => (await client.ask("profile/getUser", { userId: LIN })).data.avatarUrl;
   const [picture, text] = [join(client.dataDir, "new.png"), join(client.dataDir, "secret.png")];
   const bytes = Buffer.from("89504e470d0a1a0a00", "hex");
@@ -159,13 +159,13 @@ test.each([
   ["石松年", []],
   ["邓北辰", []],
   ["%", []],
-])("a search for %s", async (keyword, userIds) => {
+])("a search for %s finds the right people", async (keyword, userIds) => {
   const { data } = await client.ask("profile/search", { searchType: "user", keyword, userCount: 5 });
 
   expect(data.userIdList).toEqual(userIds);
 });
 
-test("people whose names are stored in wide letters or digits are found by these and by the usual ones", async () => {
+test("names with full-width letters are found by those and by usual ones", async () => {
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`UPDATE people SET english_name = 'ｚｏｅ２ c' WHERE id = ${CHEN}`);
   file.close();

@@ -23,7 +23,7 @@ async function phoneOf(account: string, address: string) {
 
 const isSignedIn = async (client: Client) => (await client.ask("profile/IsCurrentUserLogin")).data.result;
 
-test("a code lets one person in, at the computer that shows it; later the phone is only asked", async () => {
+test("a code signs in one person on the computer that shows it; later the phone only has to confirm", async () => {
   const [anna, ben] = [await organisation.client("anna"), await organisation.client("ben")];
   const [forAnna, forBen] = [await newCode(anna), await newCode(ben)];
   const { imagePath } = anna.heard("profile/qrcodeLogin").at(-1)!;
@@ -56,7 +56,7 @@ test("a code lets one person in, at the computer that shows it; later the phone 
   await vi.waitFor(async () => expect(await isSignedIn(anna)).toBe(true));
 });
 
-test("refused, run out, given up or locked: nobody is signed in, and the client hears why", async () => {
+test("refused, expired, cancelled or locked: nobody is signed in, and the client is told why", async () => {
   const client = await organisation.client("carl");
   const refused = await phoneOf("linxiaoyu", await newCode(client));
   await refused.answer("refuse");

@@ -10,7 +10,7 @@ import { newSession } from "./session.ts";
 
 const [LIN, CHEN] = ["20000001", "20000002"] as [UserId, UserId];
 
-test("whoever keeps the chat open learns that the other client was killed, and that it is back", () => {
+test("an open chat shows when the other person's client was killed, and when it is back", () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   const folder = mkdtempSync(join(tmpdir(), "kelvo-presence-"));
   const organisation = openOrganisation(join(folder, "organisation.db"));

@@ -42,7 +42,7 @@ test.each<
   ["a break", () => lin.ask("profile/rest", { state: "restShort" }), { lin: ["profile/restStateChange"] }],
   ["being away", () => lin.ask("profile/changeOlineStatus", { status: 3 }), { chen: ["users/onlineStatusChange"] }],
   ["read applications", () => lin.ask("profile/reportExternalApplyReaded"), { lin: ["profile/applyUserChange"] }],
-])("%s is heard by whom it concerns, once", async (_, act, heard) => {
+])("%s is reported once to the people concerned", async (_, act, heard) => {
   const clients = { lin, chen, ji, deng };
   const news = async () => {
     const all = await Promise.all(

@@ -14,7 +14,7 @@ afterAll(() => organisation.close());
 const nowhere = { ip: "im.elsewhere.example", port: 443 };
 const outer = { ip: "im.qinghe.example", port: 443 };
 
-test("a new client knows no server until the right one is found", async () => {
+test("a new client has no server until the right one is found", async () => {
   const status = () => client.ask("profile/getDefaultLoginServerStatus");
   expect(await status()).toMatchObject({ code: 0, hasNotSettedLoginServer: true });
   expect((await client.ask("profile/getAdminServerConfig")).code).toBe(1);
@@ -36,7 +36,7 @@ test("a new client knows no server until the right one is found", async () => {
   });
 });
 
-test("an address set by hand is shown again as it was typed", async () => {
+test("an address entered by hand is shown again as it was typed", async () => {
   const inner = { ip: "", port: "" as const };
   await client.ask("profile/getAgency", { useIPPort: true, ipport: { inner, outer } });
   await client.ask("profile/setLoginServerSelectedSetting", { type: 1 });
@@ -62,7 +62,7 @@ test("the method and account used last are offered again", async () => {
   });
 });
 
-test("only the placeholder of the server is replaced in an address", async () => {
+test("only the exact name of the server is replaced in addresses", async () => {
   const replace = async (url: string) => (await client.ask("profile/replaceAdminIpOrDomain", { url })).data.url;
 
   const real = await replace("https://server.invalid/a?b=server.invalid");
@@ -71,7 +71,7 @@ test("only the placeholder of the server is replaced in an address", async () =>
     expect(await replace(url)).toBe(url);
 });
 
-test("a client that looks at the configuration again hears what is new, once", async () => {
+test("a client that reads the configuration again is told once what has changed", async () => {
   await client.signIn("linxiaoyu");
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`UPDATE policies SET value = 'true' WHERE key = 'isOpenContactWatermark'`);

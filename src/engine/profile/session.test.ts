@@ -14,7 +14,7 @@ beforeEach(() => {
 
 afterEach(() => organisation.close());
 
-test("a session survives a restart, and not a logout", async () => {
+test("a session is kept over a restart, but not after signing out", async () => {
   const evening = await organisation.client("anna");
   await evening.signIn("linxiaoyu");
   await evening.stop();
@@ -43,7 +43,7 @@ test("a session survives a restart, and not a logout", async () => {
   expect((await later.ask("profile/login", { loginType: "auto" })).code).toBe(1);
 });
 
-test("who wants another account at the start ends the session that could have gone on", async () => {
+test("choosing another account at the start ends the former session", async () => {
   const evening = await organisation.client("anna");
   await evening.signIn("linxiaoyu");
   await evening.stop();
@@ -52,7 +52,7 @@ test("who wants another account at the start ends the session that could have go
   expect((await morning.ask("profile/login", { loginType: "auto" })).code).toBe(1);
 });
 
-test("guessing somebody's password elsewhere does not keep them out the next morning", async () => {
+test("wrong passwords entered elsewhere do not block a stored session", async () => {
   const [evening, guesser] = await Promise.all([organisation.client("anna"), organisation.client("guesser")]);
   await evening.signIn("linxiaoyu");
   await evening.stop();
@@ -82,7 +82,7 @@ async function replacePasswordByPhone(client: Client) {
 test.each([
   ["signing in on another computer", 2, 1, (client: Client) => client.signIn("chenzhiyuan")],
   ["a new password set on another computer", 4, 2, replacePasswordByPhone],
-])("%s ends the session, and no other", async (_, reason, presence, act) => {
+])("%s ends this session and no other", async (_, reason, presence, act) => {
   const [first, second, third] = await Promise.all([
     organisation.client("first"),
     organisation.client("second"),
@@ -111,7 +111,7 @@ test.each([
 test.each([
   ["signing in on another computer", 2, (client: Client) => client.signIn("chenzhiyuan")],
   ["a new password set on another computer", 4, replacePasswordByPhone],
-])("%s while the client was not running is told once, at the next start", async (_, reason, act) => {
+])("%s while the client is not running is reported once, at the next start", async (_, reason, act) => {
   const [evening, other] = await Promise.all([organisation.client("anna"), organisation.client("other")]);
   await evening.signIn("chenzhiyuan");
   await evening.stop();
@@ -125,7 +125,7 @@ test.each([
   }
 });
 
-test("passwords and codes stand in no file of the clients and the organisation", async () => {
+test("no file of the clients or the organisation contains passwords or codes", async () => {
   const client = await organisation.client("anna");
   await client.ask("debug/OpenDebugMode", { open_debug: true });
   await client.ask("profile/login", { account: "linxiaoyu", password: "wrong2day" });

@@ -14,7 +14,7 @@ afterAll(() => organisation.close());
 
 const general = async () => (await client.ask("profile/OperationGeneralSetting", { operation: "get" })).data;
 
-test("people who share a computer have settings and folders of their own", async () => {
+test("people who share a computer have separate settings and folders", async () => {
   await client.signIn("linxiaoyu");
   await client.ask("profile/OperationGeneralSetting", { operation: "modifyAutoDownloadSize", autoDownloadSize: 100 });
   await client.ask("profile/OperationGeneralSetting", { operation: "modifyFontSize", fontSize: 2, isCloseExit: true });
@@ -30,7 +30,7 @@ test("people who share a computer have settings and folders of their own", async
   for (const folder of [lin.basePath, lin.dataPath, chen.dataPath, chen.logPath]) expect(existsSync(folder)).toBe(true);
 });
 
-test("each operation on the important contacts answers with the whole list", async () => {
+test("each change of the important contacts is answered with the whole list", async () => {
   await client.signIn("linxiaoyu");
   const [chen, ji] = ["20000002", "20000055"] as [UserId, UserId];
   const list = async (operation: "get" | "add" | "delete" | "update" | "query", ...userIds: UserId[]) =>

@@ -57,7 +57,7 @@ test.each([
   ["locked", { code: 0, data: { isUnlockResetPasswordKey: true } }, "firstLogin"],
   ["code130", { code: 130 }, "forLoginError"],
   ["code144", { code: 144 }, "forLoginError"],
-] as const)("%s gets in with a new password, and only with one that fits", async (account, answer, kind) => {
+] as const)("%s signs in with a new password, which has to follow the rules", async (account, answer, kind) => {
   expect(await signIn(account)).toMatchObject(answer);
   expect(await isSignedIn()).toBe(false);
   for (const bad of ["short1", "onlyletters", "12345678", PASSWORD]) {
@@ -72,7 +72,7 @@ test.each([
   expect(await signIn(account, NEW_PASSWORD)).toMatchObject({ code: 0, data: { isNeedChangePassword: false } });
 });
 
-test("an expired password is replaced by who knows it, before signing in", async () => {
+test("an expired password can be replaced before signing in by somebody who knows it", async () => {
   await signIn("code129");
   const replace = (oldPassword: string) =>
     client.ask("profile/changePassword", {
@@ -87,7 +87,7 @@ test("an expired password is replaced by who knows it, before signing in", async
   expect((await signIn("code129", NEW_PASSWORD)).code).toBe(0);
 });
 
-test("a device becomes known by a code sent to the bound phone, and by no other", async () => {
+test("a device is verified only by a code sent to the bound phone", async () => {
   const { data } = await signIn("code145");
   const phone = { internationCode: data.internationCode!, mobile: data.mobile! };
   const bindOwn = await client.ask("profile/SendModifyMobileCheckCode", {
@@ -107,7 +107,7 @@ test("a device becomes known by a code sent to the bound phone, and by no other"
   expect((await signIn("code145")).code).toBe(0);
 });
 
-test("three wrong checks lock the device for this account, not for others", async () => {
+test("three wrong checks lock the device for this account only", async () => {
   await signIn("code146");
   await client.ask("profile/SendDynamicCodeForAuthUserEmail", { email: "" });
   const wrong = (await client.lastCode()) === "000000" ? "000001" : "000000";
@@ -118,7 +118,7 @@ test("three wrong checks lock the device for this account, not for others", asyn
   expect((await signIn("chenzhiyuan")).code).toBe(0);
 });
 
-test("who has neither phone nor mail address knows a colleague's number and binds a phone", async () => {
+test("somebody without phone or mail address is verified by a colleague's number, and binds a phone", async () => {
   await signIn("code150");
   const phone = { internationCode: "86", mobile: "15499990150" };
   expect((await client.ask("profile/SendModifyMobileCheckCode", phone)).code).toBe(150);
@@ -130,7 +130,7 @@ test("who has neither phone nor mail address knows a colleague's number and bind
   expect(await isSignedIn()).toBe(true);
 });
 
-test("a wanted binding can wait: the session is open, and takes it then too", async () => {
+test("an optional binding of a phone can be done after signing in", async () => {
   expect(await signIn("unbound")).toMatchObject({ code: 0, data: { isNeedBindMobile: true } });
   const phone = { internationCode: "86", mobile: "15499990043" };
   await client.ask("profile/SendModifyMobileCheckCode", phone);
@@ -145,7 +145,7 @@ test("a wanted binding can wait: the session is open, and takes it then too", as
   expect((await signIn("unbound")).data.isNeedBindMobile).toBe(false);
 });
 
-test("a needed binding opens the session, and so does leaving it out where that is allowed", async () => {
+test("a required binding completes the sign-in, and so does skipping it where that is allowed", async () => {
   await signIn("code149");
   expect((await client.ask("profile/skipMobileCheck")).code).toBe(0);
   expect(await isSignedIn()).toBe(true);
@@ -169,7 +169,7 @@ async function signInByPhone(mobile: string) {
   return data.corpanyList;
 }
 
-test("a phone signs in to one of its own companies, and joins the one that invited it", async () => {
+test("a phone number signs in to its companies, and joins one that has invited it", async () => {
   const companies = await signInByPhone("15400001003");
   expect(companies.map(({ corpName, corpanyStatusNoActive }) => [corpName, corpanyStatusNoActive])).toEqual([
     ["青禾研究院", false],
@@ -192,7 +192,7 @@ test("a phone signs in to one of its own companies, and joins the one that invit
 test.each([
   ["code142", 142, "15400001047"],
   ["code143", 143, "15400001048"],
-])("%s gives the password too", async (userAccount, code, mobile) => {
+])("%s also has to enter the password", async (userAccount, code, mobile) => {
   const [corpany] = await signInByPhone(mobile);
   expect((await client.ask("profile/SidLoginByCorp", { corpany: corpany! })).code).toBe(code);
   const unproven = { userAccount, userOldPassword: "", userNewPassword: NEW_PASSWORD, corpany: corpany! };
@@ -207,7 +207,7 @@ test.each([
   expect((await client.ask("profile/SidLoginByCorp", { corpany: corpany! })).code).toBe(0);
 });
 
-test("five wrong passwords lock an account, and then even the right one has to wait", async () => {
+test("five wrong passwords lock an account for a while, also for the right one", async () => {
   for (let guess = 0; guess < 5; guess++) await signIn("hezijin", `guess${guess}guess`);
 
   expect((await signIn("hezijin")).data.message).toContain("稍后再试");

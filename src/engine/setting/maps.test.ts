@@ -30,7 +30,7 @@ function setService(address: string) {
   shared.close();
 }
 
-test("pictures of maps come from the organisation's service alone, once, and only if they are some", async () => {
+test("map pictures come from the organisation's service only, once, and other files are refused", async () => {
   const lin = await organisation.client("lin");
   await lin.signIn("linxiaoyu");
   const picture = (zoom: number, x: number, y: number) => lin.ask("setting/getMapPicture", { zoom, x, y });

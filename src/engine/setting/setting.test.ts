@@ -27,7 +27,7 @@ const typed = {
   proxyVoip: true,
 } as const;
 
-test("a proxy is kept before anybody signs in, its password in no file in the clear", async () => {
+test("a proxy can be stored before sign-in, and no file contains its password in plain text", async () => {
   expect((await client.ask("setting/getProxyInfo")).data).toMatchObject({ proxyType: "", proxyServerPort: 0 });
   expect((await client.ask("setting/setProxy", typed)).code).toBe(0);
   expect((await client.ask("setting/getProxyInfo")).data).toMatchObject(typed);
@@ -42,7 +42,7 @@ test("a proxy is kept before anybody signs in, its password in no file in the cl
 test.each<[string, (key: string) => void]>([
   ["gone", (key) => rmSync(key)],
   ["cut short", (key) => truncateSync(key, 7)],
-])("with its key %s the password is lost, the rest is still there, and a new one can be set", async (_, damage) => {
+])("when its key is %s, only the proxy's password is lost, and a new one can be stored", async (_, damage) => {
   await client.ask("setting/setProxy", typed);
   damage(join(client.dataDir, "engine.key"));
   expect((await client.ask("setting/getProxyInfo")).data).toMatchObject({ ...typed, proxyPassword: "" });
@@ -62,7 +62,7 @@ test.each([
   expect(systemProxy(env)).toEqual(found);
 });
 
-test("a newer version is offered to those who are older, told once, and unknown while nobody can be asked", async () => {
+test("a newer version is offered once to older clients, and is unknown while there is no connection", async () => {
   await client.signIn("linxiaoyu");
   await client.news();
   const offer = async (version: string, pushType?: number) => {
@@ -89,13 +89,13 @@ test("a newer version is offered to those who are older, told once, and unknown 
   renameSync(away, organisation.file);
 });
 
-test("only the organisation's inner address is replaced for people elsewhere", async () => {
+test("for people elsewhere, only the organisation's inner address is replaced", async () => {
   const replace = async (url: string) => (await client.ask("utils/replaceAdminIpOrDomainForExternal", { url })).url;
   expect(await replace("https://10.20.0.8:8443/a?b=1")).toBe("https://im.qinghe.example/a?b=1");
   for (const url of ["https://10.20.0.80/a", "a.png", ""]) expect(await replace(url)).toBe(url);
 });
 
-test("each sign-in tells when its data is there, in order", async () => {
+test("each sign-in reports in the right order when its data is complete", async () => {
   await client.news();
   await client.signIn("linxiaoyu");
   expect((await client.news()).filter((name) => name.startsWith("initialData/"))).toEqual([

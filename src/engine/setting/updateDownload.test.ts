@@ -36,13 +36,13 @@ test.each<[string, Parameters<typeof offer>[1]]>([
   ["with one changed byte", { send: (answer) => answer.end(changed) }],
   ["that is cut off", { send: (answer) => answer.write(content.subarray(9), () => answer.destroy()) }],
   ["that is not the offered one", { sha256: "00".repeat(32) }],
-])("of a package %s nothing stays", async (_, served) => {
+])("a package %s is deleted completely", async (_, served) => {
   const request = await offer("9.1", served);
   expect((await client.ask("features/silentDownloadUpdatePackage", request)).code).toBe(1);
   expect([packages(), await knownVersion()]).toEqual([[], ""]);
 });
 
-test("the latest package stays, and is known until somebody deletes it", async () => {
+test("the latest package is kept and found until somebody deletes it", async () => {
   await client.ask("features/downloadUpdatePackage", await offer("9.1"));
   const request = await offer("9.2");
   const { code, data } = await client.ask("features/downloadUpdatePackage", request);
@@ -58,7 +58,7 @@ test("the latest package stays, and is known until somebody deletes it", async (
   expect(await knownVersion()).toBe("");
 });
 
-test("nothing leaves the update folder, and only the web is asked", async () => {
+test("packages are written into the update folder only, and downloaded from web addresses only", async () => {
   const request = await offer("9.1");
   for (const change of [
     { version: "../9.1" },
@@ -72,7 +72,7 @@ test("nothing leaves the update folder, and only the web is asked", async () => 
   }
 });
 
-test("a download takes the place of the one that runs, and can be given up", async () => {
+test("a new download replaces the running one, and can be cancelled", async () => {
   const request = await offer("9.3", { send: (answer) => answer.write(content.subarray(9)) });
   const isUnderWay = () => vi.waitFor(() => expect(packages()).toEqual(["kelvo_9.3.deb.part"]));
   const silent = client.ask("features/silentDownloadUpdatePackage", request);

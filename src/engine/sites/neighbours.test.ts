@@ -47,7 +47,7 @@ const addressFrom = async (client: Client) =>
 const textAt = async (url: string) => (await fetch(url, { signal: AbortSignal.timeout(500) })).text();
 const TERMS = "<h1>";
 
-test("a client takes the place of a colleague's that has served the sites for it", async () => {
+test("a client takes over the sites when a colleague's client no longer serves them", async () => {
   const { client, file, port, occupy } = await begin();
   const leave = await occupy(siteNames, (request, response) => {
     if (!proveIdentity(file, request, response)) response.end("served by a colleague");
@@ -62,7 +62,7 @@ test("a client takes the place of a colleague's that has served the sites for it
   expect(await addressFrom(client)).toBe(address);
 });
 
-test("somebody who only says whose sites they serve is left alone, even at a single address", async () => {
+test("a program that only claims to serve the sites gets no requests, even if it has one address only", async () => {
   const { client, file, port, occupy } = await begin();
   const { id } = file.row<{ id: string }>`SELECT id FROM organisation`!;
   const asked: unknown[] = [];
@@ -85,7 +85,7 @@ test("somebody who only says whose sites they serve is left alone, even at a sin
   await vi.waitFor(async () => expect(await textAt(former)).toContain("登录"), { timeout: 5000 });
 });
 
-test("whoever has taken the port of a site cannot use what its visitors have sent there", async () => {
+test("a program that has taken a site's port cannot use the secrets that visitors send there", async () => {
   const { organisation, client, occupy } = await begin();
   const store = openOrganisation(organisation.file);
   onTestFinished(() => store.close());
@@ -100,7 +100,7 @@ test("whoever has taken the port of a site cannot use what its visitors have sen
   expect(visitorWith(store, "visit", other, safe)).toEqual(visitor);
 });
 
-test("a client that is suspended gets next to none of the requests", async () => {
+test("a suspended client gets hardly any requests", async () => {
   const { organisation, client, port, occupy } = await begin();
   await addressFrom(client);
   await occupy(siteNames, () => {}, true);
@@ -122,7 +122,7 @@ test("a client that is suspended gets next to none of the requests", async () =>
   );
 });
 
-test("sites that another account has suspended move to another port", async () => {
+test("sites move to another port when the client of another account that serves them is suspended", async () => {
   const { client, port, occupy } = await begin();
   await occupy(siteNames, () => {});
 

@@ -46,7 +46,7 @@ async function figures(client: Client): Promise<Record<string, string>> {
   return Object.fromEntries(data.customStyleInfo.keyWord.map(({ key, value }) => [key, value]));
 }
 
-test("leave is asked for, the superior alone decides, and both see what is waiting", async () => {
+test("only the superior can decide on a request for leave, and both see those that are open", async () => {
   const picture = join(organisation.folder, "证明.png");
   writeFileSync(picture, drawPicture("证明", 40, 40));
   const { data: media } = await lin.ask("workbench/jsApiUploadMedia", { path: picture });
@@ -93,14 +93,14 @@ test("leave is asked for, the superior alone decides, and both see what is waiti
   expect(await figures(shen)).toEqual({ 待我审批: "0", 审批中: "0" });
 });
 
-test("files of chats do not get out as pictures of a request", async () => {
+test("a request for leave cannot show files of chats as its pictures", async () => {
   const form = await openSignedIn(lin, LIN, `${LEAVE}new`);
   const filled = { form: "f2", kind: "年假", firstDay: "2026-05-04", lastDay: "2026-05-04", reason: "休息" };
   const asked = await form.browser.open(form.at, { ...filled, picture: "announcement-101" });
   expect((await form.browser.open(`${asked.at}/picture`)).status).toBe(404);
 });
 
-test("of two who book a room at once one gets it, and the other is told by whom it is taken", async () => {
+test("when two people book a room at once, one gets it and the other is told who has it", async () => {
   const day = addDays(today(), 1);
   const [own, other] = await Promise.all([
     openSignedIn(lin, LIN, `${ROOMS}?day=${day}`),
@@ -119,7 +119,7 @@ test("of two who book a room at once one gets it, and the other is told by whom 
   expect((await own.browser.open(`${new URL(own.at).origin}/?day=2026-01-05`, { slot: "1-10" })).status).toBe(409);
 });
 
-test("whoever loses an application is served no more", async () => {
+test("somebody who loses access to an application can no longer open its pages", async () => {
   const rooms = await openSignedIn(chen, CHEN, ROOMS);
   expect(rooms.text).toContain("会议室预订");
   const { commit, close } = openOrganisation(organisation.file);
@@ -129,7 +129,7 @@ test("whoever loses an application is served no more", async () => {
   expect((await rooms.browser.open(rooms.at, { slot: "1-17" })).status).toBe(403);
 });
 
-test("attendance answers its menu from what has happened", async () => {
+test("the attendance application answers with the person's real times", async () => {
   const press = async (key: string) => {
     expect(await lin.ask("workbench/reportAppEvent", { appId: SampleApp.attendance, eventType: 1, key })).toMatchObject(
       {

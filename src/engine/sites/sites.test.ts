@@ -27,7 +27,7 @@ function hoursOfVisits(): number[] {
 
 const NEWS = "http://news.server.invalid/101";
 
-test("an announcement opens for whoever is signed in, and its address opens for others as themselves", async () => {
+test("an announcement opens with the person signed in, and its address opens for others as themselves", async () => {
   const own = await openSignedIn(lin, LIN, NEWS);
   expect(own.text).toContain("关于国庆假期值班安排的通知");
   expect(own.text).toContain("林晓雨");
@@ -43,7 +43,7 @@ test("an announcement opens for whoever is signed in, and its address opens for 
   expect((await others.browser.open(others.at)).text).toContain("<h1>登录</h1>");
 });
 
-test("tickets are made for the organisation's sites and the own person alone, and open one site", async () => {
+test("tickets exist only for the organisation's sites and the own account, and each opens one site", async () => {
   const ask = (userId: UserId, url: string) => lin.ask("workbench/replaceUrl", { userId, url });
   const { ticket, browser } = await openSignedIn(lin, LIN, NEWS);
   const home = (await lin.ask("setting/getAdminConfigUrl", { suffix: "/" })).data.url;
@@ -64,7 +64,7 @@ test("tickets are made for the organisation's sites and the own person alone, an
   expect((await elsewhere.open(news)).text).toContain("<h1>登录</h1>");
 });
 
-test("a browser outside is asked who is there, and comes back", async () => {
+test("a browser outside the client has to sign in and returns to its page", async () => {
   const browser = newBrowser();
   const url = (await lin.ask("profile/replaceAdminIpOrDomain", { url: NEWS })).data.url;
   const asked = await browser.open(url);
@@ -82,7 +82,7 @@ test("a browser outside is asked who is there, and comes back", async () => {
   expect(await browser.open(stranger.href)).toMatchObject({ at: stranger.href, status: 400 });
 });
 
-test("what an administrator publishes arrives in everybody's chats", async () => {
+test("an administrator's announcement arrives in everybody's chats", async () => {
   const gao = await organisation.signedIn("gaoyuanhang");
   const { data: admin } = await gao.ask("message/getAdminUrl", { messageType: 1011, url: "", loginType: "" });
   const browser = newBrowser();
@@ -105,7 +105,7 @@ test("what an administrator publishes arrives in everybody's chats", async () =>
   expect((await openSignedIn(lin, LIN, url)).text).toContain("22:00 起停水");
 });
 
-test("terms, help and the script for pages are there for everybody", async () => {
+test("terms, help and the script for pages can be read without signing in", async () => {
   const { open } = newBrowser();
   for (const suffix of ["/", "/eula", "/privacy"] as const) {
     const { data } = await lin.ask("setting/getAdminConfigUrl", { suffix });
@@ -119,7 +119,7 @@ test("terms, help and the script for pages are there for everybody", async () =>
   expect((await open(new URL("/nowhere", help.url).href)).status).toBe(404);
 });
 
-test("each reader has the drive and the help in their own language, whichever client serves them", async () => {
+test("each reader gets the drive and the help in their own language, whichever client serves them", async () => {
   const { data: root } = await lin.ask("setting/getAdminConfigUrl", { suffix: "/" });
   const help = new URL("/help", root.url).href;
   const expected = [
@@ -135,7 +135,7 @@ test("each reader has the drive and the help in their own language, whichever cl
   expect(await Promise.all(pages)).toEqual(expected);
 });
 
-test("a form takes no time that others would notice, whoever sends it", async () => {
+test("large and malformed forms are refused quickly and block no other requests", async () => {
   const { data } = await lin.ask("profile/replaceAdminIpOrDomain", { url: NEWS });
   const signIn = new URL((await newBrowser().open(data.url)).at);
   const post = (address: URL, body: string, headers: Record<string, string> = {}) =>
@@ -166,7 +166,7 @@ test("a form takes no time that others would notice, whoever sends it", async ()
 test.each([
   ["the sign-in page", "http://id.server.invalid/?redirect_uri=http%3A%2F%2Fserver.invalid%2F", "account", "hezijin"],
   ["the identity provider", "http://provider.server.invalid/", "name", "hezijin@id"],
-])("guesses at %s are counted, also those that come all at once", async (_, url, field, account) => {
+])("wrong guesses of %s are limited, also when they are sent all at once", async (_, url, field, account) => {
   const { data } = await lin.ask("profile/replaceAdminIpOrDomain", { url });
   const guess = (password: string) => newBrowser().open(data.url, { [field]: account, password });
 
@@ -176,7 +176,7 @@ test.each([
   expect(await guess(PASSWORD)).toMatchObject({ status: 403, text: expect.stringContaining("请稍后再试") });
 });
 
-test("a browser outside stays signed in after the clients have started anew", async () => {
+test("a browser outside the client stays signed in after all clients have restarted", async () => {
   const separate = createOrganisation();
   onTestFinished(separate.close);
   const before = await separate.signedIn("linxiaoyu");
@@ -192,7 +192,7 @@ test("a browser outside stays signed in after the clients have started anew", as
   await vi.waitFor(async () => expect((await outside.open(url)).text).toContain("林晓雨"), { timeout: 10_000 });
 });
 
-test("the sites go on when one of the clients ends", async () => {
+test("the sites stay available when one of the clients ends", async () => {
   const url = (await lin.ask("profile/replaceAdminIpOrDomain", { url: "http://server.invalid/eula" })).data.url;
   const other = await organisation.client("other");
   expect((await other.ask("profile/replaceAdminIpOrDomain", { url: "http://server.invalid/eula" })).data.url).toBe(url);

@@ -53,7 +53,7 @@ const giveToAll = (app: AppId) =>
     change.announce("appsChanged", {});
   });
 
-test("who loses an application is told, and neither its record, its chat nor its address serves them", async () => {
+test("somebody who loses an application is told, and cannot read its record, chat or pages", async () => {
   const open = await openSignedIn(lin, LIN, NEWS);
   expect(open.status).toBe(200);
   const { conversationId } = (await lin.ask("workbench/getCorpAppInfo", { appid: SHUTTLE })).data;
@@ -81,7 +81,7 @@ test("who loses an application is told, and neither its record, its chat nor its
   expect((await open.browser.open(open.at)).status).toBe(200);
 });
 
-test("a change is told once, also when the list of applications is read before the change is heard of", async () => {
+test("a change is reported once, also when the list is read before the event arrives", async () => {
   await news();
   const rename = (name: string) =>
     organisation.commit((change) => change.run`UPDATE apps SET name = ${name} WHERE id = ${SHUTTLE}`);
@@ -93,7 +93,7 @@ test("a change is told once, also when the list of applications is read before t
   rename(name);
 });
 
-test("a department's application is for all who work below it, also for whoever comes later", async () => {
+test("a department's application is available to everybody below it, also to new members", async () => {
   const { department, above, inside } = organisation.row<{ department: number; above: number; inside: string }>`
     SELECT department, parent AS above, account AS inside
     FROM members JOIN departments ON departments.id = department JOIN people ON people.id = person
@@ -127,7 +127,7 @@ test("a department's application is for all who work below it, also for whoever 
   giveToAll(REPAIRS);
 });
 
-test("an application gets a tab of its own, or the place of the workbench, for those alone who may use it", async () => {
+test("an application can have its own tab or replace the workbench, only for people who may use it", async () => {
   const set = (key: string, value: object) =>
     organisation.commit((change) => {
       change.run`UPDATE policies SET value = ${JSON.stringify(value)} WHERE key = ${key}`;
@@ -153,7 +153,7 @@ test("an application gets a tab of its own, or the place of the workbench, for t
   giveToAll(REPAIRS);
 });
 
-test("a change that nobody announced is told once, when a client looks again", async () => {
+test("a change without an event is reported once, when a client reads the list again", async () => {
   await news();
   const name = `<b>${crypto.randomUUID()}</b>`;
   organisation.commit((change) => change.run`UPDATE app_groups SET name = ${name} WHERE id = 3`);
@@ -165,7 +165,7 @@ test("a change that nobody announced is told once, when a client looks again", a
   expect((await lin.ask("workbench/getWorkbenchApps")).data.appGroupList).toContainEqual({ groupId: 3, name });
 });
 
-test("a key figure changes for whoever has read, and for nobody else", async () => {
+test("reading an announcement changes the unread figure of that person only", async () => {
   const unread = async (client: Client) =>
     Number((await appIn(client, SampleApp.news))?.customStyleInfo.keyWord[0]?.value);
   const [ofLin, ofChen] = [await unread(lin), await unread(chen)];
@@ -186,7 +186,7 @@ test.for<[string, boolean, Partial<typeof page>, AppId]>([
   ["another moment", false, { timestamp: 1 }, SHUTTLE],
   ["the page of another application", false, {}, REPAIRS],
   ["an application that there is not", false, {}, 1],
-])("%s is taken for the application's: %s", async ([, isOwn, shown, appid]) => {
+])("a signature of %s is accepted: %s", async ([, isOwn, shown, appid]) => {
   const signed = { ...page, ...shown, signature: signatureOf(secretOf(SHUTTLE), page) };
   const functions = await lin.ask("workbench/checkJsAPI", { ...signed, appid, jsapilist: ["chooseImage", "format"] });
   const corpid = organisation.row<{ id: string }>`SELECT value ->> '$' AS id FROM policies WHERE key = 'home'`!.id;
@@ -199,7 +199,7 @@ test.for<[string, boolean, Partial<typeof page>, AppId]>([
   expect((await lin.ask("workbench/checkJsAppConf", { ...signed, agentid, corpid: "other" })).code).toBe(1);
 });
 
-test("no page and no log gets to see a secret", async () => {
+test("no page and no log contains the secret of an application", async () => {
   const answers = await Promise.all([
     lin.ask("workbench/getWorkbenchApps"),
     lin.ask("workbench/getCorpAppInfo", { appid: SHUTTLE }),
@@ -213,7 +213,7 @@ test("no page and no log gets to see a secret", async () => {
   expect(secrets.filter(({ secret }) => seen.includes(secret))).toEqual([]);
 });
 
-test("a ticket is for a page of the organisation's own", async () => {
+test("tickets are issued for the organisation's own pages only", async () => {
   const { data: real } = await lin.ask("profile/replaceAdminIpOrDomain", { url: NEWS });
   expect((await lin.ask("workbench/exchangeSt", { url: real.url })).data).toMatchObject({ userId: LIN });
   for (const url of ["https://a.example/", "about:blank", ""]) {
@@ -221,7 +221,7 @@ test("a ticket is for a page of the organisation's own", async () => {
   }
 });
 
-test("media arrive whole at whoever has their id; what is no media, or too large, is refused", async () => {
+test("uploaded media can be downloaded by their id; other or too large files are refused", async () => {
   const place = (name: string) => join(qinghe.folder, name);
   writeFileSync(place("图.png"), "a picture");
   const kept = await lin.ask("workbench/jsApiUploadMedia", { path: place("图.png") });
@@ -241,7 +241,7 @@ test("media arrive whole at whoever has their id; what is no media, or too large
   }
 });
 
-test("two people ask an application at once: each gets the own answer, once, in the own chat", async () => {
+test("two people who ask an application at once each get their own answer in their own chat", async () => {
   const { menu, conversationId } = (await lin.ask("workbench/getCorpAppInfo", { appid: REPAIRS })).data;
   const [first, second] = menu[0]!.subButtons.map(({ key }) => key) as [string, string];
   const press = (client: Client, key: string, appId: AppId = REPAIRS) =>
@@ -263,7 +263,7 @@ test("two people ask an application at once: each gets the own answer, once, in 
   expect(await Promise.all([press(lin, "没有"), press(lin, first, 1)])).toEqual([1, 1]);
 });
 
-test("an application that is switched off is nobody's any more, and keeps its name in chats", async () => {
+test("an application that is switched off disappears for everybody, but keeps its name in chats", async () => {
   const { conversationId } = (await lin.ask("workbench/getCorpAppInfo", { appid: SHUTTLE })).data;
   const set = (isOn: number) =>
     organisation.commit((change) => {
@@ -282,7 +282,7 @@ test("an application that is switched off is nobody's any more, and keeps its na
   set(1);
 });
 
-test("names are text, and a menu that cannot be read is none", async () => {
+test("markup in names is text, and an unreadable menu counts as empty", async () => {
   const name = '"><img src=x onerror=alert(1)>\u202e';
   for (const menu of ["{", '[{"name":1}]', "null", `${"[".repeat(50_000)}`, '{"name":"a"}']) {
     organisation.commit((change) => change.run`UPDATE apps SET name = ${name}, menu = ${menu} WHERE id = ${REPAIRS}`);

@@ -67,7 +67,7 @@ const fetchPages = (client: Client, startIndex: number, endIndex: number) =>
     client.ask("voip/docShareDownloadPage", { startIndex, endIndex }),
   );
 
-test("every member gets the pages of a document, whoever comes late the open one too, and nobody else any", async () => {
+test("every member of the call can get a document's pages, latecomers also the open one, and nobody else", async () => {
   const content = drawPdf(12);
   expect(await present(file("plan.pdf", content))).toEqual({ topic: "plan.pdf", pageCount: 12 });
   expect(presenter.heard("voip/docShareUploadProgress").at(-1)).toEqual({
@@ -97,7 +97,7 @@ test("every member gets the pages of a document, whoever comes late the open one
 test.each([
   ["stops", () => presenter.ask("voip/stopShareDoc", {})],
   ["leaves", () => presenter.ask("voip/closeVoipRoom", { roomId, reason: 1 })],
-])("no page is left once the presenter %s", async (_, end) => {
+])("all pages are deleted when the presenter %s", async (_, end) => {
   await present(file("plan.pdf", drawPdf(3)));
   await presenter.ask("voip/startShareDoc", { topic: "plan.pdf" });
   const { images } = await fetchPages(viewer, 0, 2);
@@ -106,7 +106,7 @@ test.each([
   expect((await viewer.ask("voip/getDocShareInfo")).code).not.toBe(0);
 });
 
-test("a document that is stopped while it is made ready is shown to nobody", async () => {
+test("a document that is cancelled while its pages are made is shown to nobody", async () => {
   const filePath = file("plan.pdf", drawPdf(200));
   await next(presenter, "voip/docShareUploadFinish", () => presenter.ask("voip/docShareFromFile", { filePath }));
   await presenter.ask("voip/stopShareDoc", {});
@@ -127,7 +127,7 @@ test.each([
     1,
   ],
   ["drawing.bmp", () => bitmap(), 1],
-])("%s becomes pages", async (name, content, pageCount) => {
+])("%s is converted into pages", async (name, content, pageCount) => {
   expect(await present(file(name, await content()))).toEqual({ topic: name, pageCount });
 });
 
@@ -152,7 +152,7 @@ test.each([
   expect(failure).toEqual({ code, data: { message: "" } });
 });
 
-test("without the program for office files the presenter learns what is missing", async () => {
+test("without the program for office files, the presenter is told what is missing", async () => {
   vi.stubEnv("PATH", organisation.folder);
   const filePath = file("plan.docx");
   const failure = await next(presenter, "voip/docShareError", () =>
@@ -162,7 +162,7 @@ test("without the program for office files the presenter learns what is missing"
   expect(failure).toEqual({ code: 12, data: { message: expect.stringContaining("LibreOffice") } });
 });
 
-test("a document that the organisation cannot take now is refused with its reason", async () => {
+test("a document that cannot be stored now is refused with the reason", async () => {
   const filePath = file("plan.pdf", drawPdf(1));
   const other = new DatabaseSync(organisation.file);
   other.exec("BEGIN IMMEDIATE");
@@ -170,7 +170,7 @@ test("a document that the organisation cannot take now is refused with its reaso
   expect(await refused.finally(() => other.close())).toEqual({ code: 41, data: { message: "" } });
 });
 
-test("pages that arrive when the next document is shown already are not taken for its own", async () => {
+test("late pages of a former document are not taken for those of the next one", async () => {
   const shown = (id: string) => {
     const document = JSON.stringify({ id, topic: id, pageCount: 3, page: 0 });
     return { id: roomId, type: 2, presenter: ME, document };
