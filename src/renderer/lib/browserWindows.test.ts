@@ -40,7 +40,7 @@ beforeEach(() => {
   );
 });
 
-test("a link that is clicked in a hurry opens once, later as a tab of its own", async () => {
+test("a link that is clicked twice quickly opens once, later again in its own tab", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const page = { url: "https://a.example/", title: "周报" };
@@ -51,7 +51,7 @@ test("a link that is clicked in a hurry opens once, later as a tab of its own", 
   expect(new Set(windows.map(({ tagId }) => tagId)).size).toBe(2);
 });
 
-test("a page that opens another one has it beside itself, a link from elsewhere has a window", async () => {
+test("a page opened by another one gets a tab beside it, one from elsewhere a window", async () => {
   const tabs: unknown[] = [];
   const hear = ({ tag }: { tag: WorkbenchTag }) => tabs.push(tag.homeUrl);
   Event.$on("openTag", hear);
@@ -67,7 +67,7 @@ test("a page that opens another one has it beside itself, a link from elsewhere 
   expect(windows.map(({ homeUrl }) => homeUrl)).toEqual(["https://b.example/3"]);
 });
 
-test("some addresses never open in the client, unless they need its sign-in", async () => {
+test("some addresses open outside the client, unless they need its sign-in", async () => {
   await openBrowser({ url: "zipapp://c.example" });
   await openBrowser({ url: "https://c.example/?target=out&default=chrome" });
   await openBrowser({ url: "https://inner.example/?target=out" });
@@ -76,7 +76,7 @@ test("some addresses never open in the client, unless they need its sign-in", as
   expect(windows.map(({ homeUrl }) => homeUrl)).toEqual(["https://inner.example/?target=out#in"]);
 });
 
-test("whoever has too many windows hears it", async () => {
+test("opening too many windows shows a message", async () => {
   id = TOO_MANY_BROWSER_WINDOWS;
   await openBrowser({ url: "https://d.example/" });
   expect(told).toEqual(["最多只能打开3个独立窗口"]);

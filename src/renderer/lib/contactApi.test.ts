@@ -87,19 +87,19 @@ describe.each([
         ["1", ["1"]],
       ],
     ],
-  ])("tells %s", async (_, ask, expected) => {
+  ])("it returns %s", async (_, ask, expected) => {
     page.client = lin;
     expect(await ask(contacts.currentContactApi)).toEqual(expected);
   });
 
-  test("tells more people than come at once, each once", async () => {
+  test("it returns more people than one answer contains, each once", async () => {
     page.client = lin;
     const people = await contacts.currentContactApi.getDepartAllMembers(ROOT);
     expect(new Set(people.map(nodeId)).size).toBe(people.length);
     expect(await contacts.currentContactApi.getDepartmentUserCount(ROOT)).toBe(people.length);
   });
 
-  test("shows nobody to whom it is hidden", async () => {
+  test("it returns nobody to people without access to the directory", async () => {
     page.client = guest;
     const api = contacts.currentContactApi;
     expect(await api.isContactVisible()).toBe(false);
@@ -107,7 +107,7 @@ describe.each([
     expect(await api.getDepartmentChildren(UNIT)).toEqual([]);
   });
 
-  test("tells a department that cannot be read from an empty one", async () => {
+  test("it distinguishes a department that cannot be read from an empty one", async () => {
     page.client = lin;
     const api = contacts.currentContactApi;
     const reads = ["profile/GetNodesByDepartment", "profile/getDepartmentUsers", "profile/GetAllUsersByParty"];

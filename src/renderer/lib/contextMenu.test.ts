@@ -16,7 +16,7 @@ const pick = (item: MenuItem | undefined) => page.deliver(item!.click!.name);
 
 beforeEach(() => installPageHelpers(page));
 
-test("an item runs its function in the page, also in a submenu, until the menu has closed", async () => {
+test("the function of an item runs in the page, also in a submenu, until the menu has closed", async () => {
   const [reply, copy, closeCallback] = [vi.fn(), vi.fn(), vi.fn()];
   const items = [{ label: "回复", click: reply }, { type: "separator" as const }, { submenu: [{ click: copy }] }];
   expect(await showMenu(items, { closeCallback })).toBe(true);
@@ -27,7 +27,7 @@ test("an item runs its function in the page, also in a submenu, until the menu h
   expect([reply, copy, closeCallback].map(({ mock }) => mock.calls.length)).toEqual([0, 1, 1]);
 });
 
-test("a record in place of a list is refused", async () => {
+test("an object in place of a list is refused", async () => {
   const record: unknown = { label: "回复" };
   await expect(showMenu(record as [])).rejects.toThrow("menuItem is not an array");
 });

@@ -15,7 +15,7 @@ async function openOtherPage() {
   return (await import("./conversationCache.ts")).conversation_cache;
 }
 
-test("what a reader or a giver does to its record stays its own", () => {
+test("changing a record that was stored or read does not change the cache", () => {
   const given = conversation("R:1");
   cache.setConv(given);
   given.memberList[0]!.isMaster = true;
@@ -24,7 +24,7 @@ test("what a reader or a giver does to its record stays its own", () => {
   expect(cache.getConv(id("R:1"))).toEqual(conversation("R:1"));
 });
 
-test("fields are merged into a known record only", () => {
+test("fields are added to known records only", () => {
   cache.setConv(conversation("R:1", { unreadCount: 3 }));
 
   expect(cache.updateConvKvs(id("R:1"), { unreadCount: 0 })).toEqual(conversation("R:1", { unreadCount: 0 }));
@@ -32,7 +32,7 @@ test("fields are merged into a known record only", () => {
   expect(cache.getAllConversations()).toEqual([conversation("R:1", { unreadCount: 0 })]);
 });
 
-test("another page has the same after each change, and reads only what is new", async () => {
+test("another page gets each change, and reads only what is new", async () => {
   const other = await openOtherPage();
   const fill = (all: ConversationRecord[]) => all.forEach(cache.setConv);
   const changes: [what: string, change: () => void, linesRead: number][] = [
@@ -57,7 +57,7 @@ test("another page has the same after each change, and reads only what is new", 
   }
 });
 
-test("two pages that go on from the same state do not mistake each other's changes for their own", async () => {
+test("two pages that continue from the same state do not confuse each other's changes", async () => {
   const other = await openOtherPage();
   cache.setConv(conversation("R:1", { name: "两行\n名字" }));
   const earlier = cache.share();
@@ -72,7 +72,7 @@ test("two pages that go on from the same state do not mistake each other's chang
   expect(other.getAllConversations()).toEqual([cache.getConv(id("R:1"))]);
 });
 
-test("a page emptied while it takes over does not keep half of it", async () => {
+test("a page that is cleared while it takes over a state keeps no part of it", async () => {
   const other = await openOtherPage();
   cache.setConv(conversation("R:1"));
   await other.takeOver(cache.share());
@@ -84,7 +84,7 @@ test("a page emptied while it takes over does not keep half of it", async () => 
   expect(other.getAllConversations()).toHaveLength(2);
 });
 
-test("what was written ahead is not written again, unless it has changed since", async () => {
+test("records written in advance are not written again unless they have changed", async () => {
   for (const name of "12345") cache.setConv(conversation(`R:${name}`));
   expect([cache.shareAhead(2), cache.shareAhead(2)]).toEqual([true, true]);
   cache.updateConvKvs(id("R:1"), { name: "new" });

@@ -55,7 +55,7 @@ test("the main window asks the engine once for all windows", async () => {
   expect(asked).toEqual([KEY]);
 });
 
-test("a refused switch is off until it is asked for again, which all windows hear of", async () => {
+test("a switch that cannot be read is off until a new request, whose answer reaches all windows", async () => {
   const [main, other] = [await openPage(MAIN), await openPage(2)];
   main.register();
   switches = {};
@@ -77,7 +77,7 @@ test.each([
   ["chatTitleInfo", 1, { message: "no" }, {}],
   ["isOpenImageWatermark", 0, { isOpenImageWatermark: true }, true],
   ["isOpenImageWatermark", 1, {}, undefined],
-] as const)("%s, answered with code %i and %o", async (key, code, data, expected) => {
+] as const)("%s with code %i and %o", async (key, code, data, expected) => {
   const [main, other] = [await openPage(MAIN), await openPage(2)];
   main.register();
   answer = { code, data };
@@ -88,7 +88,7 @@ test.each([
 test.each([
   ["a watermark", WatermarkScene.OPEN_WEBVIEW_WATERMARKING, "features/isOpenWaterMarkingScence", { result: true }],
   ["read receipts", FeatureSwitchKey.isReadReceiptMode, "message/isReadReceiptMode", { isReadReceiptMode: true }],
-] as const)("%s has a command of its own", async (_, key, command, data) => {
+] as const)("%s is read by its own command", async (_, key, command, data) => {
   const main = await openPage(MAIN);
   main.register();
   answer = { code: 0, data };
@@ -99,7 +99,7 @@ test.each([
   expect(asked).toEqual([command, command]);
 });
 
-test("everything is asked for again before windows are told", async () => {
+test("all values are requested again before windows are told", async () => {
   const main = await openPage(MAIN);
   main.register();
   await main.updateCorpConfig(KEY, false);
@@ -113,7 +113,7 @@ test("everything is asked for again before windows are told", async () => {
   expect(await main.get(KEY)).toBe(false);
 });
 
-test("while no window answers, the engine does", async () => {
+test("if the main window does not answer, the engine is asked", async () => {
   const other = await openPage(2);
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const value = other.get(KEY);

@@ -55,7 +55,7 @@ test.each<[string, Crossing, MessageRestrictions, ownNetwork: number, boolean]>(
   expect(show).not.toHaveBeenCalled();
 });
 
-test("only opening and copying are refused, in the organisation's words", async () => {
+test("only opening and copying are refused, with the organisation's text", async () => {
   answer(NO_PICTURES);
   await manager.init();
   const refused = Object.values(ACTION).filter((action) => manager.checkIsLimited({ message: picture, action }));
@@ -67,7 +67,7 @@ test("only opening and copying are refused, in the organisation's words", async 
   expect(manager.checkIsLimitedInCache({ message: { ...picture, isNetworkLimited: false } })).toBe(false);
 });
 
-test("until the rules are there nothing is marked and nothing opens; after a failure they are asked for again", async () => {
+test("nothing can be opened before the rules are known, and a failed request is repeated", async () => {
   vi.useFakeTimers();
   engine.request.mockResolvedValue({ code: 4 });
   expect(manager.markOf(picture)).toBeUndefined();
@@ -78,7 +78,7 @@ test("until the rules are there nothing is marked and nothing opens; after a fai
   expect(manager.markOf(picture)).toBe(false);
 });
 
-test("an answer does not undo what was pushed after the question", async () => {
+test("an answer does not replace rules that were pushed after the request", async () => {
   answer(rules({}), 0);
   const started = manager.init();
   push("config/netStatus", { netStatus: 2 });

@@ -10,7 +10,7 @@ afterEach(() => {
   heard = [];
 });
 
-test("everybody has heard, in the order of subscription, when emit returns", () => {
+test("emit returns when all listeners were called, in the order of their subscription", () => {
   Event.$emit("openExternalSearch", "too early");
   for (const handler of [ann, bob, ann]) Event.$on("openExternalSearch", handler);
   Event.$on("messageNeedUpdate", hear("another event"));
@@ -18,7 +18,7 @@ test("everybody has heard, in the order of subscription, when emit returns", () 
   expect(heard).toEqual(["ann 1", "bob 1", "ann 1"]);
 });
 
-test("one removal takes one subscription, a stranger's none, one by name alone all", () => {
+test("removing a listener removes one subscription, removing by name alone removes all", () => {
   for (const handler of [ann, ann, bob]) Event.$on("openExternalSearch", handler);
   Event.$off("openExternalSearch", ann);
   Event.$off("openExternalSearch", hear("stranger"));
@@ -30,7 +30,7 @@ test("one removal takes one subscription, a stranger's none, one by name alone a
   expect(heard).toHaveLength(2);
 });
 
-test("who comes or goes during an event changes the next one", () => {
+test("listeners added or removed during an event affect the next one only", () => {
   const leaving = (keyword: string) => {
     Event.$off("openExternalSearch", leaving);
     Event.$on("openExternalSearch", bob);
@@ -43,7 +43,7 @@ test("who comes or goes during an event changes the next one", () => {
   expect(heard).toEqual(["leaving 1", "ann 1", "ann 2", "bob 2"]);
 });
 
-test("one handler's fault is reported and keeps nobody else from hearing", () => {
+test("an error in one listener is reported and does not stop the others", () => {
   const reportError = vi.fn();
   vi.stubGlobal("reportError", reportError);
   const fault = new Error("broken");

@@ -3,7 +3,7 @@ import { openMemoryChannel } from "../../bridge/memoryChannel.ts";
 import { installPageHelpers } from "../../bridge/pageHelpers.ts";
 import { eventReport } from "./eventReport.ts";
 
-test("a start is reported once, unless another report begins there too", () => {
+test("the beginning of a report is sent once, unless another one begins there too", () => {
   const reports: unknown[] = [];
   installPageHelpers(
     openMemoryChannel({

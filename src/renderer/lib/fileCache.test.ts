@@ -17,7 +17,7 @@ beforeEach(() => {
   });
 });
 
-test("five pictures at a time, in order; a failed one makes room too, and a sign-out ends the waiting", async () => {
+test("five pictures are loaded at a time, failures make room for the next, and signing out ends all", async () => {
   const pictures = [..."abcdefgh"].map((url) => fileCache.getAvatarFromCache(url, false));
   await vi.waitFor(() => expect([...asked.keys()].join("")).toBe("abcde"));
   asked.get("b")!(0);

@@ -34,7 +34,7 @@ test.each([
 });
 
 test.each(["/a//b/./../c/", "../a/../../b", "/../a", "a/..", "./a/.", "//a", "/"])(
-  "%s is normalised as the system does it",
+  "%s is normalised as the operating system does",
   (path) => {
     vi.mocked(isWin32).mockReturnValue(false);
     expect(relativeToAbsolute(path)).toBe(posix.normalize(path));

@@ -31,14 +31,14 @@ test.each([
   ["in MB", 3, 3, [{ operation: "modifyAutoDownloadSize", autoDownloadSize: 3072 }]],
   ["in whole MB", 2048, 2, []],
   ["between two MB", 1536, 1.5, []],
-])("a size stored %s", async (_, stored, shown, written) => {
+])("the largest automatic download for a size stored %s", async (_, stored, shown, written) => {
   items = { isAutoDownloadFromAdmin: true };
   engine = { isAutoDownload: false, isAutoDownloadFromAdmin: true, autoDownloadSize: stored };
   expect(await updateFileDownLoadSetting()).toMatchObject({ isAutoDownload: false, autoDownloadSize: shown });
   expect(writes).toEqual(written);
 });
 
-test("the organisation's word counts when it is new, then the person's", async () => {
+test("a new rule of the organisation applies once, then the person's own choice", async () => {
   engine = { isAutoDownload: true, isAutoDownloadFromAdmin: false, autoDownloadSize: 9216 };
   expect(await updateFileDownLoadSetting()).toMatchObject({ isAutoDownload: false, autoDownloadSize: 3 });
   await vi.waitFor(() => expect(engine).toMatchObject({ isAutoDownload: false, autoDownloadSize: 3072 }));
@@ -48,7 +48,7 @@ test("the organisation's word counts when it is new, then the person's", async (
   expect(await updateFileDownLoadSetting()).toMatchObject({ isAutoDownload: true });
 });
 
-test("what the engine refuses changes nothing here", async () => {
+test("a setting that the engine refuses does not change here", async () => {
   vi.mocked(request).mockResolvedValue({ code: 1, data: undefined });
   expect(await updateFileDownLoadSetting()).toBeUndefined();
   await updateSettingGenery("modifyFontSize", "fontSize", 3);

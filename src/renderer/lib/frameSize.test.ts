@@ -34,6 +34,6 @@ test.each([
   ["maximised", { ...workArea, unmaximized: { ...workArea, ...at } }, { ...workArea, ...at, maximize: true }],
   ["maximised, by an older client", { ...workArea, ...at }, { width: 1000, height: 710, center: true, maximize: true }],
   ["as large as the screen, but moved aside", { ...workArea, x: 10 }, { ...workArea, x: 10 }],
-])("the window opens as it was left: %s", async (_, saved, expected) => {
+])("the window opens with its last size: %s", async (_, saved, expected) => {
   expect(await restored(saved)).toEqual(expected);
 });

@@ -10,7 +10,7 @@ test.each([
   ["Linux", "", "无"],
   ["MacIntel", "Shift+Alt+A", "⇧⌥A"],
   ["MacIntel", "", "无"],
-])("%s writes %j as %s", (platform, combination, shown) => {
+])("on %s, %j is shown as %s", (platform, combination, shown) => {
   vi.stubGlobal("navigator", { platform });
   expect(getHotKeysDisplay(combination)).toBe(shown);
 });
@@ -27,7 +27,7 @@ test.each([
   expect(pressedHotKey(event as KeyboardEvent)).toBe(combination);
 });
 
-test("keys that people write or work with are taken, however they are written", () => {
+test("common keys for writing and editing cannot become shortcuts, in whatever notation", () => {
   const taken = [
     "Ctrl+c",
     "cmd+Enter",

@@ -45,13 +45,13 @@ async function afterKill() {
   return startPage();
 }
 
-test("what local storage missed comes back, and what was sent stays away", async () => {
+test("texts that local storage has lost are restored, but not those that were sent", async () => {
   const texts = await afterKill();
   expect(await texts.restore()).toEqual(["longer", "sent"]);
   expect(["kept", "longer", "sent"].map(texts.get)).toEqual(["early", "late", undefined]);
 });
 
-test("a page that is loaded again leaves the journal to a kill that comes soon after", async () => {
+test("a reloaded page keeps the journal in case the client is killed soon after", async () => {
   const before = await startPage();
   const onDisk = new Map(local);
   await before.set("kept", "words");
@@ -62,7 +62,7 @@ test("a page that is loaded again leaves the journal to a kill that comes soon a
   expect(after.get("kept")).toBe("words");
 });
 
-test("the oldest text comes back too when the browser has lost its local storage", async () => {
+test("texts of any age are restored when the browser has lost its local storage", async () => {
   const clock = vi.spyOn(Date, "now").mockReturnValue(1e12);
   const before = await startPage();
   await before.set("old", "words");
@@ -76,7 +76,7 @@ test("the oldest text comes back too when the browser has lost its local storage
   expect(["old", "new"].map(after.get)).toEqual(["words", "word"]);
 });
 
-test("what is written while the journal is read is not replaced by older words", async () => {
+test("texts written while the journal is read are not replaced by older ones", async () => {
   const texts = await afterKill();
   const restoring = texts.restore();
   texts.set("longer", "newest");
@@ -84,7 +84,7 @@ test("what is written while the journal is read is not replaced by older words",
   expect(texts.get("longer")).toBe("newest");
 });
 
-test("a text that local storage has no room for is still there, also after a start", async () => {
+test("a text that is too large for local storage is still kept, also after a restart", async () => {
   const full = vi.spyOn(localStorage, "setItem").mockImplementation(() => {
     throw new Error("No room");
   });

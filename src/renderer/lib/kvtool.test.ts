@@ -22,7 +22,7 @@ beforeEach(() => {
   });
 });
 
-test("a value comes back as it was, and nothing after it was removed", async () => {
+test("a value is read unchanged, and is gone after its removal", async () => {
   const url = 'https://a.example/"x"';
   expect(await kvtool.set(kvname.thirdAuthModifyPwdUrl, url)).toBe(true);
   expect(engine.get("kThirdAuthTypeModifyPwdUrl")).toBe(JSON.stringify(url));
@@ -33,12 +33,12 @@ test("a value comes back as it was, and nothing after it was removed", async () 
   expect(await kvtool.get(kvname.thirdAuthModifyPwdUrl)).toBe("");
 });
 
-test("the engine's plain text is read raw", async () => {
+test("plain text of the engine is returned as it is", async () => {
   engine.set("UpdateVersion", "2.7.1");
   expect(await kvtool.get("UpdateVersion", true)).toBe("2.7.1");
 });
 
-test("the engine refuses", async () => {
+test("if the engine refuses, writing returns false and reading an empty text", async () => {
   engineAnswers({}, { code: 5 });
   const callback = vi.fn();
   expect(await kvtool.set(KEY, 1)).toBe(false);
@@ -48,7 +48,7 @@ test("the engine refuses", async () => {
   await vi.waitFor(() => expect(callback.mock.calls.flat()).toEqual([false, ""]));
 });
 
-test("a stored text that is not JSON", async () => {
+test("reading a stored text that is not JSON fails", async () => {
   engine.set(KEY, "{");
   const callback = vi.fn();
   await expect(kvtool.get(KEY)).rejects.toThrow(SyntaxError);
@@ -56,7 +56,7 @@ test("a stored text that is not JSON", async () => {
   await vi.waitFor(() => expect(callback).toHaveBeenCalledExactlyOnceWith(new Error("")));
 });
 
-test("a request that fails reaches the callback, and nobody without one", async () => {
+test("a failed request is reported to the callback, and without one ignored", async () => {
   const failure = new Error("cannot be sent");
   vi.mocked(request).mockRejectedValue(failure);
   const callback = vi.fn();
@@ -66,7 +66,7 @@ test("a request that fails reaches the callback, and nobody without one", async 
   await vi.waitFor(() => expect(callback).toHaveBeenCalledExactlyOnceWith(failure));
 });
 
-test("a key is needed", async () => {
+test("without a key the call fails", async () => {
   await expect(kvtool.set(NO_KEY)).rejects.toThrow("key 不能为空");
   await expect(kvtool.get(NO_KEY)).rejects.toThrow("key 不能为空");
   await expect(kvtool.remove(NO_KEY)).rejects.toThrow("key 不能为空");

@@ -4,7 +4,7 @@ import { errorSync, log, logSync, logUncaughtFaults } from "./log.ts";
 
 vi.mock("../../bridge/ipcBridge.ts");
 
-test("a line can be waited for", async () => {
+test("callers can wait until a line is written", async () => {
   const written = Promise.withResolvers<{ code: number; data: undefined }>();
   vi.mocked(request).mockReturnValue(written.promise);
   const done = vi.fn();
@@ -16,14 +16,14 @@ test("a line can be waited for", async () => {
   await waiting;
 });
 
-test("nobody notices a lost line", async () => {
+test("a line that cannot be written causes no error", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   vi.mocked(request).mockRejectedValue(new Error("gone"));
   log("x");
   await expect(errorSync("x")).resolves.toBeUndefined();
 });
 
-test("of what no code catches, observers that hear of a size a frame later are no fault", () => {
+test("delayed notifications of size observers are not logged as errors", () => {
   vi.mocked(request).mockClear().mockResolvedValue({ code: 0, data: undefined });
   const page = new EventTarget();
   vi.stubGlobal("addEventListener", page.addEventListener.bind(page));

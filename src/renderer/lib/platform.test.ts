@@ -12,7 +12,7 @@ test.each([
   ["MacIntel", [isMac]],
   ["Win32", [isWin32]],
   ["Linux aarch64", []],
-])("on %s", (platform, expected) => {
+])("the platform of %s", (platform, expected) => {
   vi.stubGlobal("navigator", { platform });
   expect([isMac, isWin32].filter((isIt) => isIt())).toEqual(expected);
 });
@@ -22,12 +22,12 @@ test.each([
   [1.5, "1.5"],
   [2, "2"],
   [3, "1"],
-])("pictures for a display of ratio %s", (ratio, expected) => {
+])("the resolution of pictures for a display of ratio %s", (ratio, expected) => {
   vi.stubGlobal("devicePixelRatio", ratio);
   expect(getDPI()).toBe(expected);
 });
 
-test("a host that does not answer is logged", () => {
+test("a missing answer of the host is logged", () => {
   vi.mocked(ipcInvokeSync).mockReturnValueOnce("ukui");
   expect(isGalaxyKylinOs()).toBe(true);
   vi.mocked(ipcInvokeSync).mockImplementation(() => {

@@ -5,7 +5,7 @@ import { getChatMaxCount } from "./switches.ts";
 test.each([
   ["on", true, 5000],
   ["off", false, 2000],
-])("large groups are %s", async (_, isOn, expected) => {
+])("the size of large groups is %s", async (_, isOn, expected) => {
   vi.spyOn(corpConfig, "get").mockResolvedValue(isOn);
   expect(await getChatMaxCount()).toBe(expected);
 });

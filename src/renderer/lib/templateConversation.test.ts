@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createTemplateConvChanaged } from "./templateConversation.ts";
 
-test("marks made at once for one conversation differ", () => {
+test("marks for two changes of one conversation at the same moment differ", () => {
   const marks = Array.from({ length: 50 }, () => createTemplateConvChanaged("R:1"));
   expect(new Set(marks).size).toBe(50);
   for (let other = 0; other < 100; other++) createTemplateConvChanaged("R:2");

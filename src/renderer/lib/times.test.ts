@@ -33,18 +33,21 @@ const LISTED: [what: string, time: string, short: string, detailed: string][] = 
   ["last year's end", "2025-12-31T23:59:59", "2025/12/31", "2025年12月31日 下午 11:59"],
 ];
 
-test.each(["Asia/Shanghai", "America/New_York", "Pacific/Auckland"])("lists read in %s follow its clock", (zone) => {
-  vi.stubEnv("TZ", zone);
-  const shown = LISTED.map(([what, time]) => {
-    const texts = [false, true].map((detailed) => times.getTimeStringAuto(local(time), detailed, local(NOW)));
-    return [what, time, ...texts];
-  });
-  expect(shown).toEqual(LISTED);
-  expect(times.setHistorySendMsgTime(local("2025-12-31T23:59:59") / 1000, local(NOW))).toBe("2025-12-31 23:59:59");
-  expect(times.setHistorySendMsgTime(local("2026-01-01T00:00:00") / 1000, local(NOW))).toBe("1-1 00:00:00");
-});
+test.each(["Asia/Shanghai", "America/New_York", "Pacific/Auckland"])(
+  "times in lists, read in %s, follow the local clock",
+  (zone) => {
+    vi.stubEnv("TZ", zone);
+    const shown = LISTED.map(([what, time]) => {
+      const texts = [false, true].map((detailed) => times.getTimeStringAuto(local(time), detailed, local(NOW)));
+      return [what, time, ...texts];
+    });
+    expect(shown).toEqual(LISTED);
+    expect(times.setHistorySendMsgTime(local("2025-12-31T23:59:59") / 1000, local(NOW))).toBe("2025-12-31 23:59:59");
+    expect(times.setHistorySendMsgTime(local("2026-01-01T00:00:00") / 1000, local(NOW))).toBe("1-1 00:00:00");
+  },
+);
 
-test("days are those of the calendar where clocks change", () => {
+test("days are calendar days, also when daylight saving time begins or ends", () => {
   vi.stubEnv("TZ", "America/St_Johns"); // forward on the 8th of March, back on the 1st of November
   const short = (time: string, now: string) => times.getTimeStringAuto(local(time), false, local(now));
   expect(short("2026-03-07T18:00:00", "2026-03-14T18:00:00")).toBe("3/7"); // an hour less than seven days
@@ -54,7 +57,7 @@ test("days are those of the calendar where clocks change", () => {
   expect(times.timeBefore(local("2026-03-10T09:00:00"), { days: 7 })).toEqual(new Date("2026-03-03T09:00:00-03:30"));
 });
 
-test("in English, and by a clock of 24 hours", async () => {
+test("times in English and with a clock of 24 hours", async () => {
   await loadTranslations("?lang=en_US");
   const ago = (minutes: number) => times.getTimeStringAuto(local(NOW) - minutes * 60_000, false, local(NOW));
   expect([ago(1), ago(5), ago(24 * 60)]).toEqual(["1 min", "5 min", "Yesterday"]);
@@ -72,7 +75,7 @@ test.each([
   ["2026-02-26T12:00:00", "星期四"],
   ["2026-02-25T12:00:00", "2月25日"],
   ["2025-12-31T12:00:00", "2025年12月31日"],
-])("a favourite of %s: %s", (time, expected) => {
+])("the time of a favourite of %s: %s", (time, expected) => {
   expect(times.getFavoriteTimeString(local(time), local(NOW))).toBe(expected);
 });
 
@@ -81,7 +84,7 @@ test.each([
   ["yy-M-d h:m:s.S q", "24-3-5 9:7:3.45 1"],
   ["YYYY年M月d日", "2024年3月5日"],
   ["MM MM", "03 MM"],
-])("pattern %s", (pattern, expected) => {
+])("the date pattern %s", (pattern, expected) => {
   expect(times.DateFormat(new Date(2024, 2, 5, 9, 7, 3, 45), pattern)).toBe(expected);
 });
 
@@ -95,7 +98,7 @@ test.each([
   expect(times.getWitchDay(local(time))).toBe(expected);
 });
 
-test("times of meetings", () => {
+test("the times of meetings", () => {
   const start = local("2026-03-08T11:58:00");
   const end = local("2026-03-08T13:00:00");
   expect(times.getMeetingListTime(start)).toBe("3月8日 星期日");
@@ -121,6 +124,6 @@ test.each([
 test.each([
   [75, "01:15"],
   [3725, "01:02:05"],
-])("after %i s a call lasts %s", (seconds, expected) => {
+])("after %i s a call has the duration %s", (seconds, expected) => {
   expect(times.diffTime(Date.now() - seconds * 1000 - 999)).toBe(expected);
 });

@@ -26,6 +26,6 @@ test.each([
   ["../../.profile", ""],
   ["2.7/../../x", ""],
   ["", ""],
-])("the package of version %j lies at %j", async (version, path) => {
+])("the package of version %j has the path %j", async (version, path) => {
   expect(await getUpgradePackagePath(version)).toBe(path);
 });

@@ -57,7 +57,7 @@ async function openPage(id: number) {
   return userPool;
 }
 
-test("the main window asks once for all windows, each person once", async () => {
+test("the main window requests each person once for all windows", async () => {
   const [main, other] = [await openPage(MAIN), await openPage(2)];
   main.register();
   const userIds = [BOB, ANN, BOB, "0" as UserId, "404" as UserId];
@@ -81,7 +81,7 @@ test.each([
   ["departments", { needDeparts: true }, true],
   ["a picture that the record has not", { needAvatar: true }, false],
   ["the person signed in anew", { needRefreshSelf: true }, true],
-])("a known record when a caller needs %s", async (_, query, isAsked) => {
+])("whether a known person is requested again for %s", async (_, query, isAsked) => {
   const main = await openPage(MAIN);
   main.register();
   await main.getByUserId(ANN);
@@ -89,7 +89,7 @@ test.each([
   expect(asked).toHaveLength(isAsked ? 2 : 1);
 });
 
-test("a newer record leaves what the engine did not say again", async () => {
+test("fields that a newer answer lacks are kept", async () => {
   const main = await openPage(MAIN);
   const known = { corpName: "Qinghe", unitName: "North", mobile: "1", joinTime: 1, name: "Ann" };
   main.set({ userId: ANN, ...known } as UserRecord);
@@ -98,7 +98,7 @@ test("a newer record leaves what the engine did not say again", async () => {
   expect(main.getCachedByUserId(ANN)).toMatchObject({ ...known, name: "Anna" });
 });
 
-test("what was asked for before a sign-out is not kept after it", async () => {
+test("answers to requests from before signing out are not kept", async () => {
   const main = await openPage(MAIN);
   main.register();
   const late = main.getByUserId(ANN);
@@ -107,7 +107,7 @@ test("what was asked for before a sign-out is not kept after it", async () => {
   expect(main.getCachedByUserId(ANN)).toBeUndefined();
 });
 
-test("all windows take a record over, and views are told once", async () => {
+test("a new record reaches all windows, and views are told once", async () => {
   const [main, other, third] = [await openPage(MAIN), await openPage(2), await openPage(3)];
   main.register();
   other.updateToUserPool({ userId: ANN, name: "Anna" } as UserRecord);
@@ -115,7 +115,7 @@ test("all windows take a record over, and views are told once", async () => {
   expect([main, other, third].map((pool) => pool.getCachedByUserId(ANN)?.name)).toEqual(["Anna", "Anna", "Anna"]);
 });
 
-test("the pool forgets whom nobody has looked at for the longest time", async () => {
+test("with too many people, those that were not used for longest are dropped", async () => {
   const main = await openPage(MAIN);
   for (let id = 1; id <= 500; id++) main.set({ userId: String(id) } as UserRecord);
   main.getCachedByUserId("1" as UserId);

@@ -32,14 +32,14 @@ beforeEach(() => {
   });
 });
 
-test("nothing personal before anybody has signed in", async () => {
+test("there are no personal settings before the first sign-in", async () => {
   await userSetting.setItem("isShowTips", true);
   expect(await userSetting.get()).toBe("");
   expect(await userSetting.getItem("isShowTips")).toBeUndefined();
   expect(stored).toBe("");
 });
 
-test("everybody has settings of their own", async () => {
+test("each person has separate settings", async () => {
   await userSetting.setWith("lastLoginUserId", ANN);
   await userSetting.setItem("langSetting", "zh_HK");
   await userSetting.setItem("isShowTips", true);
@@ -57,20 +57,20 @@ test("everybody has settings of their own", async () => {
   expect(await userSetting.get()).toBeUndefined();
 });
 
-test("values of the installation", async () => {
+test("settings of the installation can be stored, read and deleted", async () => {
   await userSetting.setWith("homeChat", 300);
   expect(await userSetting.getWith("homeChat")).toBe(300);
   await userSetting.delWith("homeChat");
   expect(await userSetting.getWith("homeChat")).toBeUndefined();
 });
 
-test.each(["", "   "])("the id %j reaches nobody", async (id) => {
+test.each(["", "   "])("nothing is stored for a person with the id %j", async (id) => {
   await userSetting.setWith(id as UserId, { isShowTips: true });
   expect(await userSetting.getWith(id as UserId)).toBeUndefined();
   expect(stored).toBe("");
 });
 
-test("only a reload sees what another program stored", async () => {
+test("values stored by another program are read after a reload", async () => {
   await userSetting.setWith("homeChat", 300);
   stored = '{"homeChat":400}';
   expect(await userSetting.getWith("homeChat")).toBe(300);
@@ -78,7 +78,7 @@ test("only a reload sees what another program stored", async () => {
   expect(JSON.parse(stored)).toEqual({ homeChat: 400, homeEditor: 200 });
 });
 
-test("changes that nobody waits for keep their order, with a reload between them too", async () => {
+test("changes keep their order although nobody waits for them, also around a reload", async () => {
   await Promise.all([
     userSetting.setWith("homeChat", 1, true),
     userSetting.setWith("homeEditor", 2),

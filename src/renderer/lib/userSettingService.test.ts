@@ -45,7 +45,7 @@ test.each<[unknown, boolean]>([
   expect(await isSkipedBind(BOB)).toBe(false);
 });
 
-test("who signs in gets the record, not who was there before", async () => {
+test("the stored record is that of the person who signs in, not of the one before", async () => {
   await setLastUser({ userId: BOB });
   expect(document).toEqual({ lastLoginUserId: BOB, [BOB]: { userInfo: { userId: BOB } } });
 });

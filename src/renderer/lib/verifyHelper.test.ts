@@ -40,7 +40,7 @@ test.each([
   ["an address", ipReg, "im-1.example.com:80/中", "im-1.example.com80"],
   ["an organisation", agencyNameReg, "ab_C-1 ", "abC1"],
   ["a domain", agencyNameRegReplace, " a b\t", "ab"],
-])("what is left of %s", (_, pattern, typed, expected) => {
+])("the remaining checks for %s", (_, pattern, typed, expected) => {
   expect(typed.replace(pattern, "")).toBe(expected);
 });
 
@@ -70,12 +70,12 @@ test.each([
   expect(verifyPassword(text)).toBe(expected);
 });
 
-test("the same answer at every check", () => {
+test("repeated checks give the same result", () => {
   expect([verifyIp("a:b"), verifyIp("a:b"), verifyIp("a.b")]).toEqual([true, true, false]);
   expect([verifyPort("80a"), verifyPort("80a"), verifyPort(80)]).toEqual([true, true, false]);
 });
 
-test("nothing to check, or nothing to check it with", () => {
+test("an empty value is refused, and so is a missing rule", () => {
   expect([verify("", /^$/), verify("a"), verifyPhone(Number.NaN), verifyPhone(PHONE)]).toEqual([
     false,
     false,
@@ -91,7 +91,7 @@ async function askForCode(account: string): Promise<boolean> {
   return true;
 }
 
-test("a number gets 36 codes until it has rested for a day", async () => {
+test("a phone number gets 36 codes until it has paused for a day", async () => {
   for (let request = 1; request <= 36; request++) {
     expect(await askForCode(PHONE)).toBe(true);
     vi.advanceTimersByTime(HOUR);
@@ -103,14 +103,14 @@ test("a number gets 36 codes until it has rested for a day", async () => {
   expect(await countLimitCheck(PHONE)).toEqual({ isOverLimit: false, count: 0 });
 });
 
-test("a device gets 71 codes, for whatever numbers", async () => {
+test("a device gets 71 codes for all numbers together", async () => {
   for (let request = 1; request <= 71; request++) {
     expect(await askForCode(`1381234567${request % 3}`)).toBe(true);
   }
   expect(await askForCode("a@example.com")).toBe(false);
 });
 
-test("windows that ask at the same time are both counted", async () => {
+test("requests of two windows at the same time are both counted", async () => {
   const [first, second] = await Promise.all([countLimitCheck(PHONE), countLimitCheck(PHONE)]);
   expect([first, second]).toEqual(Array(2).fill({ isOverLimit: false, count: 0 }));
   await updateVerifyCodeCount("a@example.com", 0);

@@ -3,7 +3,7 @@ import { openMemoryChannel } from "../../bridge/memoryChannel.ts";
 import { installPageHelpers } from "../../bridge/pageHelpers.ts";
 import { getBaseWinUrl, getDialogWinUrl } from "./windowAddress.ts";
 
-test("a page keeps its address when the host's changes", () => {
+test("a page keeps its address when that of the host changes", () => {
   let winURL = "/index.html?lang=zh_CN";
   installPageHelpers(openMemoryChannel({ request: (_, [path]) => path === "sharedObject.winURL" && winURL }));
   expect(getBaseWinUrl()).toBe("/index.html?lang=zh_CN");

@@ -20,14 +20,14 @@ beforeEach(() => {
   told.length = 0;
 });
 
-test("several kinds close at once", async () => {
+test("windows of several kinds can be closed at once", async () => {
   ask.mockReturnValue({});
   await windowManager.closeWinWithType(WindowType.tipsWin);
   await windowManager.closeWinWithType([WindowType.notice, WindowType.profile]);
   expect(ask.mock.calls).toEqual([[{ closeWin: [55] }], [{ closeWin: [17, 22] }]]);
 });
 
-test("the host learns which window gets the events of a call, once there is one", async () => {
+test("the host is told which window gets the events of a call once that is open", async () => {
   const opened = Promise.withResolvers<object>();
   ask.mockReturnValueOnce(opened.promise).mockReturnValueOnce({});
   const call = { roomId: "1", roomType: VoipRoomType.kSingleVoiceType };

@@ -17,7 +17,7 @@ beforeEach(() => {
   stored = {};
 });
 
-test("a pane has its default until a size is stored, and then that size for the page's life", async () => {
+test("a pane has its default size until one is stored, which then stays until the page is closed", async () => {
   expect(await windowTool.getValue("homeChat")).toBe(250);
   stored.homeChat = 300;
   expect(windowTool.getValueFromCache("homeChat")).toBe(250);
@@ -28,7 +28,7 @@ test("a pane has its default until a size is stored, and then that size for the 
   expect([stored.homeChat, windowTool.getValueFromCache("homeChat")]).toEqual([350, 350]);
 });
 
-test("a size saved while the old one is being read stays", async () => {
+test("a size saved while the old one is being read is kept", async () => {
   stored.homeEditor = 200;
   const reading = windowTool.getValue("homeEditor");
   windowTool.saveLayoutSize(windowTool.resizeViewType.workbenchEditor, 320);
@@ -36,7 +36,7 @@ test("a size saved while the old one is being read stays", async () => {
   expect(await windowTool.getValue("homeEditor")).toBe(320);
 });
 
-test("bounds are stored as host and browser windows read them, and never those of a window that has gone", async () => {
+test("bounds are stored in the form that all windows read, and never those of a closed window", async () => {
   const bounds = { x: 1, y: 2, width: 3, height: 4 };
   expect(await windowTool.getWinBounds("browserWinSize")).toEqual({});
   for (const given of [bounds, undefined]) {

@@ -19,19 +19,19 @@ beforeEach(() => {
   check.mockReset().mockImplementation(async (_, done) => done({ code: CODE.success }));
 });
 
-test("somebody is added once, by the check, which is told who it is", async () => {
+test("a contact is added once, by the permission check, which gets the person", async () => {
   await operate({ ...mia, type: ExternalOperateType.kAdd }, { action: ACTION.addContact });
   expect(check.mock.calls).toMatchObject([[mia, expect.anything()]]);
   expect(request).not.toHaveBeenCalled();
 });
 
-test("what is not allowed is not sent", async () => {
+test("a request that is not permitted is not sent", async () => {
   check.mockImplementation(async (_, done) => done({ code: CODE.outContactClosed }));
   expect(await operate(agree, { action: ACTION.acceptContact })).toBeUndefined();
   expect(request).not.toHaveBeenCalled();
 });
 
-test("an authorisation that has run out is asked for again", async () => {
+test("an expired authorisation is requested again", async () => {
   const expired = { code: externalContactTool.ErrorCode.authExpired };
   vi.mocked(request).mockResolvedValue(expired as never);
   expect(await operate(agree, { action: ACTION.acceptContact }, false)).toEqual(expired);

@@ -91,7 +91,7 @@ async function say(text: string): Promise<PageMessage> {
   return (await lin.ask("message/getMessages", { messageIds: [messageId] })).data.messages[0]!;
 }
 
-test("articles keep their place among the others; a file too large for people outside reaches all others", async () => {
+test("forwarded articles keep their place, and a file too large for outsiders reaches all others", async () => {
   const [first, last] = [await say("先看这个"), await say("再看这个")];
   const article = {
     ...first,
@@ -112,7 +112,7 @@ test("articles keep their place among the others; a file too large for people ou
   );
 });
 
-test("a meeting's file comes once, though the answer was lost and somebody has tried again", async () => {
+test("a meeting's file is sent once, also if the answer was lost and sending was repeated", async () => {
   const file_path = join(organisation.folder, "议程.txt");
   writeFileSync(file_path, "第一项");
   const uploaded = await lin.ask("meeting/uploadAttachFile", { file_path, file_name: "议程.txt", file_size: 9 });
@@ -124,7 +124,7 @@ test("a meeting's file comes once, though the answer was lost and somebody has t
   expect(await arrived()).toMatchObject([{ contentType: ContentType.FILE, name: "议程.txt" }]);
 });
 
-test("lists have the first messages of a large record; what may not go outside is found in all of it", async () => {
+test("lists contain the first messages of a large record, but restrictions are checked in all of it", async () => {
   const store = openOrganisation(organisation.file);
   const id = store.commit((change) => {
     const line = contentWritten(change, "旧的", []);
@@ -166,7 +166,7 @@ test("lists have the first messages of a large record; what may not go outside i
   expect((await arrived())[0]!.forwardMessage!.messages).toHaveLength(3000);
 });
 
-test.each(["oneByOne", "asOne"] as const)("tried again after a lost answer nothing arrives twice: %s", async (how) => {
+test.each(["oneByOne", "asOne"] as const)("repeating after a lost answer sends nothing twice: %s", async (how) => {
   const messages = [await say("一"), await say("二")];
   vi.mocked(chooseChats).mockResolvedValue([inside]);
   let losses = 0;
@@ -177,7 +177,7 @@ test.each(["oneByOne", "asOne"] as const)("tried again after a lost answer nothi
   expect(show).toHaveBeenCalledOnce();
 });
 
-test("what cannot be passed on is said before chats are chosen, and left out when somebody agrees", async () => {
+test("messages that cannot be forwarded are named before chats are chosen, and left out by consent", async () => {
   const text = await say("一");
   const voice = { ...text, contentType: ContentType.VOICE } as PageMessage;
   vi.mocked(chooseChats).mockReset().mockResolvedValue([inside]);
@@ -189,7 +189,7 @@ test("what cannot be passed on is said before chats are chosen, and left out whe
   expect(await arrived()).toMatchObject([{ forwardMessage: { count: 1 } }]);
 });
 
-test("nine chats, one outside and one that takes nothing more: that one is named, the others have all of it once", async () => {
+test("of nine chats, one that refuses the messages is named and the others get them once", async () => {
   const called = async (filterType: "allActive" | "outerActive", wanted: string) => {
     const { conversations } = (await lin.ask("conversation/getConversations", { filterType })).data;
     return conversations.find(({ name }) => name === wanted)!;
@@ -220,7 +220,7 @@ test("nine chats, one outside and one that takes nothing more: that one is named
   );
 });
 
-test("a message that was recalled meanwhile holds up no other one, and is counted as missing", async () => {
+test("a message that was recalled meanwhile does not block the others, and is reported", async () => {
   const messages = [await say("一"), await say("二"), await say("三")];
   vi.mocked(chooseChats).mockImplementation(async () => {
     await lin.ask("message/revokeMessage", { messageId: messages[1]!.messageId });
@@ -232,7 +232,7 @@ test("a message that was recalled meanwhile holds up no other one, and is counte
   expect(show).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ message, buttons: ["我知道了"] }));
 });
 
-test("after a failure that may pass, the later messages wait for the next try, so that the order is kept", async () => {
+test("after a temporary failure the later messages wait for the next try, so that their order is kept", async () => {
   const messages = [await say("一"), await say("二"), await say("三")];
   vi.mocked(chooseChats).mockResolvedValue([inside]);
   let count = 0;
@@ -244,7 +244,7 @@ test("after a failure that may pass, the later messages wait for the next try, s
   expect(show).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ message, buttons: ["取消", "重试"] }));
 });
 
-test("killed amid several chats, the client sends nothing twice when the same is passed on again", async () => {
+test("after a kill during forwarding to several chats, repeating it sends nothing twice", async () => {
   const second = (
     await lin.ask("conversation/createConversation", { userIds: [CHEN, ZHOU, LIN], conversationName: "二" })
   ).data.conversationId;

@@ -64,7 +64,7 @@ test.each([
   }
 });
 
-test("a page keeps its address when its application is clicked again; a script may lead it elsewhere", async () => {
+test("a page keeps its address when its application is clicked again, but scripts can change it", async () => {
   const address = () => useWorkbench().workbenchTagsMap.local?.[0]?.homeUrl;
   const further = { ...page, homeUrl: "https://a.example/?a=1" };
   await onAppClick(further, OpenSource.jsApi);
@@ -74,7 +74,7 @@ test("a page keeps its address when its application is clicked again; a script m
   expect([opened(), address()]).toEqual([[1], page.homeUrl]);
 });
 
-test("each new use is counted once, those by scripts always", async () => {
+test("each use is counted once, those by scripts always", async () => {
   for (const app of [chat, chat, page, chat]) await onAppClick(app);
   for (const app of [page, page]) await onAppClick(app, OpenSource.jsApi);
   const uses = [chat, page, chat, page, page];
@@ -83,7 +83,7 @@ test("each new use is counted once, those by scripts always", async () => {
   );
 });
 
-test("a key figure has a tab beside that of its application", () => {
+test("a key figure opens in its own tab beside the application's", () => {
   const figure = { key: "open", value: "3", jumpUrl: "https://a.example/open" };
   expect(buildTag({ ...page, customStyleType: 1 }, figure)).toMatchObject({
     tagId: "1$&&$https://a.example/open",

@@ -50,7 +50,7 @@ beforeEach(() => {
 /** The conversation to open, or the reason why there is none. */
 const found = () => vi.mocked(ipcSend).mock.calls.filter(([name]) => name === "resetCurrentConversation");
 
-test("people who have no chat yet get one if the person agrees, and the same one the next time", async () => {
+test("people without a common chat get one if the person agrees, and the same one the next time", async () => {
   const link = "dezaziduze://message?userid=chenzhiyuan;zhouruotong;gaoyuanhang";
   const followed = followLink(link);
   await vi.waitFor(() =>
@@ -71,7 +71,7 @@ test("people who have no chat yet get one if the person agrees, and the same one
 });
 
 test.each(["other?userid=chenzhiyuan", "openconversation", "openconversation?chatid=", "launch?type=other"])(
-  "%s changes nothing",
+  "%s has no effect",
   async (link) => {
     await followLink(`dezaziduze://${link}`);
     for (const told of [ipcSend, $toast, show]) expect(told).not.toHaveBeenCalled();
@@ -87,7 +87,7 @@ test.each([
   expect(show.mock.calls[0]![0].message).toBe(text);
 });
 
-test("a code for a call leads to whoever it stands for", async () => {
+test("a code for a call calls the people it stands for", async () => {
   const launch = "dezaziduze://launch?type=openvoip&launch_code=";
   for (const code of ["nobody", "one&is_video=1", "several"]) await followLink(launch + code);
   const chen = await idOf("chenzhiyuan");
@@ -107,7 +107,7 @@ async function idOf(account: string): Promise<unknown> {
   return data.zorbinUserId2UserId?.flatMap((pair) => Object.values(pair))[0];
 }
 
-test("an engine that never answers is not waited for", async () => {
+test("a link does not wait for an engine that never answers", async () => {
   vi.useFakeTimers();
   vi.mocked(request).mockReturnValue(new Promise(() => {}));
   const followed = followLink("dezaziduze://openconversation?chatid=1");

@@ -21,7 +21,7 @@ test.each([
     { addFrom: 101, senderUserId: "3", conversationId: "R:1" },
   ],
   ["by number", addNewExternal, { addFrom: 4 }],
-])("somebody met %s is added as such", (_, isFrom, way) => {
+])("somebody found %s is added with that origin", (_, isFrom, way) => {
   actOnPerson("add", person, { isFrom, fromConversationId });
 
   expect(operate).toHaveBeenLastCalledWith(expect.objectContaining({ uid: "2", openId: "mv-2", type: 1 }), {

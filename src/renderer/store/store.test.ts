@@ -90,12 +90,12 @@ async function openSignedInMainPage() {
   return main;
 }
 
-test("the first window finds nothing and keeps its own state", async () => {
+test("the first window finds no state and keeps its own", async () => {
   const { user, conversation_cache } = await openPage();
   expect([user.currUserInfo, conversation_cache.getAllConversations()]).toEqual([undefined, []]);
 });
 
-test("a window begins like the main window, and becomes like it again when told", async () => {
+test("a window begins with the main window's state, and gets it again when told", async () => {
   const main = await openSignedInMainPage();
   await main.askForState();
   const child = await openPage();
@@ -110,7 +110,7 @@ test("a window begins like the main window, and becomes like it again when told"
   expect(child.user.$state).toEqual({ currUserInfo: { userId: "2" }, corpName: undefined });
 });
 
-test("the state of a main window that nobody is signed in to is not taken, its emptied cache is", async () => {
+test("the state of a main window without a signed-in person is not used, but its empty cache is", async () => {
   const main = await openSignedInMainPage();
   main.saveState();
   const child = await openPage();
@@ -123,7 +123,7 @@ test("the state of a main window that nobody is signed in to is not taken, its e
   expect(child.conversation_cache.getAllConversations()).toEqual([]);
 });
 
-test("a state that no page has any more is not waited for without end", async () => {
+test("a window does not wait endlessly for a state that no page has any more", async () => {
   const main = await openSignedInMainPage();
   main.saveState();
   const child = await openPage();
@@ -137,7 +137,7 @@ test("a state that no page has any more is not waited for without end", async ()
   expect(child.user.currUserInfo).toEqual({ userId: "1" });
 });
 
-test("a window begins with the latest state when the host still names the one before", async () => {
+test("a window begins with the latest state, although the host names the former one", async () => {
   const main = await openSignedInMainPage();
   await main.askForState();
   const before = handedOver;
@@ -146,7 +146,7 @@ test("a window begins with the latest state when the host still names the one be
   expect((await openPage()).user.currUserInfo).toEqual({ userId: "1" });
 });
 
-test("a window that knows no state yet waits for that of a busy main window", async () => {
+test("a window without a known state waits for that of a busy main window", async () => {
   const child = await openPage();
   const main = await openSignedInMainPage();
   vi.useFakeTimers({ toFake: ["setTimeout"] });
@@ -158,7 +158,7 @@ test("a window that knows no state yet waits for that of a busy main window", as
   expect(child.user.currUserInfo).toEqual({ userId: "1" });
 });
 
-test("what happens while a window takes over a state is not undone by it", async () => {
+test("changes while a window takes over a state are not undone by it", async () => {
   const main = await openSignedInMainPage();
   main.saveState();
   const child = await openPage();
@@ -168,7 +168,7 @@ test("what happens while a window takes over a state is not undone by it", async
   expect(child.message.conversations).toMatchObject([{ conversationId: "R:1" }, { conversationId: "R:2" }]);
 });
 
-test("a reloaded window goes on with its own state and the main window's newer list", async () => {
+test("a reloaded window continues with its own state and the main window's newer list", async () => {
   const main = await openSignedInMainPage();
   main.saveState();
   const child = await openPage();
@@ -184,7 +184,7 @@ test("a reloaded window goes on with its own state and the main window's newer l
   expect(session.size).toBe(0);
 });
 
-test("other windows keep the main window's conversations while it reloads", async () => {
+test("other windows keep the conversations while the main window reloads", async () => {
   await openPage();
   const main = await openSignedInMainPage();
   main.leave();
@@ -194,7 +194,7 @@ test("other windows keep the main window's conversations while it reloads", asyn
   expect(message.conversations).toMatchObject([{ conversationId: "R:1" }]);
 });
 
-test("a window in reserve keeps nothing of a person who has signed out before it is opened", async () => {
+test("a hidden window in reserve has no data of a person who has signed out", async () => {
   const main = await openSignedInMainPage();
   await main.askForState();
   const reserve = await openPage("#/new");
@@ -205,7 +205,7 @@ test("a window in reserve keeps nothing of a person who has signed out before it
   expect([reserve.user.currUserInfo, reserve.conversation_cache.getAllConversations()]).toEqual([undefined, []]);
 });
 
-test("a page starts although what it kept for its reload cannot be read", async () => {
+test("a page starts although its state from before the reload cannot be read", async () => {
   await (await openSignedInMainPage()).askForState();
   session.set("storeState", "{");
   expect((await openPage("#/new")).user.currUserInfo).toEqual({ userId: "1" });

@@ -84,7 +84,7 @@ test.each([
   expect(opened).not.toHaveBeenCalled();
 });
 
-test("whoever may not be called is not, and the permission has said why", async () => {
+test("somebody who may not be called is not called, and the permission check has shown the reason", async () => {
   checkPermission.mockImplementation(async (_, callback) => callback({ code: 5 as never }));
   await checkAndOpenVoip({ userId: ANN, type: 1 });
   expect(told()).toEqual([]);
@@ -99,7 +99,7 @@ test.each([
   [1, 1],
   ["1", 1],
   [true, 1],
-])("a call asked for with the video flag %j is of the kind %i, once its chat is seen", async (isVideo, meetingType) => {
+])("a call with the video flag %j is of kind %i once its chat is known", async (isVideo, meetingType) => {
   const called = checkAndOpenVoip({ userId: ANN, type: 1, isVideo });
   await vi.advanceTimersByTimeAsync(499);
   expect(opened).not.toHaveBeenCalled();
@@ -108,12 +108,12 @@ test.each([
   expect(opened.mock.calls).toEqual([[{ meetingType, convId: "2+1" }]]);
 });
 
-test("several are called at once, from the chat with the first", async () => {
+test("several people are called at once from the chat with the first one", async () => {
   await checkAuthAndOpenMultiVoip(1, [ME, ANN, BEN]);
   expect(opened.mock.calls).toEqual([[{ meetingType: 1, convId: "2+1", userIds: [ANN, BEN, ME], isMulti: true }]]);
 });
 
-test("a list with nobody else calls nobody and says nothing", async () => {
+test("a list without other people calls nobody and shows no message", async () => {
   await checkAuthAndOpenMultiVoip(1, [ME]);
   expect([...told(), ...opened.mock.calls]).toEqual([]);
 });
@@ -140,7 +140,7 @@ test.each([
     0,
     ["网络连接错误，请检查网络"],
   ],
-])("an application's call to several, when %s", async (_, arrange, calls, reasons) => {
+])("a call by an application to several people, when %s", async (_, arrange, calls, reasons) => {
   arrange();
   await checkAndOpenMultiVoip(people, "7", 0);
   expect(opened).toHaveBeenCalledTimes(calls);

@@ -56,6 +56,6 @@ test.each<[string, WatermarkInfo, Partial<UserRecord>, [string[], string[]]]>([
   ],
   ["one field", { waterMarkDisplayFields: [1], customWaterMarkingWording: "机密" }, LIN, [["机密"], ["林晓雨"]]],
   ["the wording alone", { customWaterMarkingWording: "机密" }, LIN, [["机密"], ["机密"]]],
-])("a watermark says: %s", (_, info, person, rows) => {
+])("the text of a watermark: %s", (_, info, person, rows) => {
   expect(watermarkRows(info, person, { company: "青禾", today: "2026/12/27" })).toEqual(rows);
 });

@@ -24,7 +24,7 @@ beforeEach(() => {
     asked.map((id) => user(id))) as never);
 });
 
-test("many views ask once for each person, and nobody asks for those who are out of sight again", async () => {
+test("each person is requested once for all views, and not at all once they are out of sight", async () => {
   const views = ["1 2 3", "2 4", "5"].map((people) => {
     const scope = effectScope();
     return { scope, personOf: scope.run(() => usePeople(() => ids(people)))! };

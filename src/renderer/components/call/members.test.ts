@@ -15,7 +15,7 @@ test.each<[string, Parameters<typeof voipDisplayName>[0], string, string]>([
   ["then the real one", { ...whole, remarkName: "" }, "安真", "安真"],
   ["unless it is masked", { ...whole, remarkName: "", realName: "*真" }, "an", "Ann"],
   ["the name alone", { name: "安" }, "安", "安"],
-])("a call names people: %s", (_, user, usual, englishFirst) => {
+])("the names of people in a call: %s", (_, user, usual, englishFirst) => {
   expect(voipDisplayName(user)).toBe(usual);
   useContact().nameRules = true;
   expect(voipDisplayName(user)).toBe(englishFirst);

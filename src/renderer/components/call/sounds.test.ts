@@ -18,7 +18,7 @@ vi.stubGlobal("Audio", FakeAudio);
 
 const now = () => [...heard].map(({ src, loop }) => [src, loop]);
 
-test("one sound of a call plays at a time", () => {
+test("only one sound of a call plays at a time", () => {
   stopVoipSound();
   playVoipSound();
   playVoipSound(VoipSound.CALL);

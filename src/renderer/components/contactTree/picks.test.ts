@@ -29,7 +29,7 @@ beforeEach(() => {
   engineAnswers({ "profile/getAllDepartmentIdPaths": { data: PATHS } });
 });
 
-test("a person in two departments is one pick, and counts once in what is above both", async () => {
+test("a person in two departments is selected once, and counted once in the departments above both", async () => {
   const picks = new Picks();
   await picks.add([person("ada"), person("cy"), person("ada")]);
   await picks.add([person("bo"), person("cy")]);
@@ -39,7 +39,7 @@ test("a person in two departments is one pick, and counts once in what is above 
   expect(await states(picks)).toEqual({ 1: "partial", 11: "partial", 12: "none", 13: "none" });
 });
 
-test("whoever was removed before the engine named the departments counts nowhere", async () => {
+test("somebody removed before the departments were known is not counted anywhere", async () => {
   const picks = new Picks();
   const added = picks.add([person("ada"), person("bo")]);
   picks.remove(["ada"]);
@@ -47,7 +47,7 @@ test("whoever was removed before the engine named the departments counts nowhere
   expect(await states(picks)).toEqual({ 1: "partial", 11: "partial", 12: "none", 13: "none" });
 });
 
-test("somebody who moves counts where they are now", async () => {
+test("somebody who changes department is counted in the new one", async () => {
   const picks = new Picks();
   await picks.add([person("bo")]);
   engineAnswers({ "profile/getAllDepartmentIdPaths": { data: { bo: ["1/13/bo"] } } });
@@ -55,7 +55,7 @@ test("somebody who moves counts where they are now", async () => {
   expect(await states(picks)).toEqual({ 1: "partial", 11: "none", 12: "none", 13: "all" });
 });
 
-test("a disabled tick stays until everything goes", async () => {
+test("a fixed selection stays until everything is cleared", async () => {
   const picks = new Picks();
   picks.disable(["ada"]);
   await picks.add([person("ada"), person("bo")]);
@@ -65,7 +65,7 @@ test("a disabled tick stays until everything goes", async () => {
   expect(picks.list).toEqual([]);
 });
 
-test("only the rows of whoever was removed are drawn again", async () => {
+test("only the rows of removed people are drawn again", async () => {
   const picks = new Picks();
   await picks.add([person("ada"), person("bo")]);
   const drawn: string[] = [];

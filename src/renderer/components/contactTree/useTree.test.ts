@@ -55,7 +55,7 @@ beforeEach(async () => {
   return () => scope.stop();
 });
 
-test("folders are read when they are opened, and stay as they were when others close above them", async () => {
+test("folders are loaded when they are opened, and stay open when others above them close", async () => {
   expect(shown()).toEqual(["a", " ann", " c", "b"]);
   await tree.toggle(row("a/c"));
   await tree.toggle(row("a"));
@@ -65,7 +65,7 @@ test("folders are read when they are opened, and stay as they were when others c
   expect(asked).toEqual(["top", "a", "c"]);
 });
 
-test("a folder clicked again while it is read is read once", async () => {
+test("a folder that is clicked again while it loads is loaded once", async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   hold = promise;
   for (const isOpen of [true, false, true]) {
@@ -79,7 +79,7 @@ test("a folder clicked again while it is read is read once", async () => {
   expect(asked).toEqual(["top", "a", "b"]);
 });
 
-test("what changes while it is read is read once more, and the older answer does not stay", async () => {
+test("a folder that changes while it loads is loaded again, and the older answer is dropped", async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   hold = promise;
   tree.toggle(row("b"));
@@ -93,7 +93,7 @@ test("what changes while it is read is read once more, and the older answer does
   expect(shown()).toEqual(["a", " ann", " c", "b", " bea"]);
 });
 
-test("one that cannot be read says so, and the next click tries again", async () => {
+test("a folder that cannot be loaded says so, and the next click tries again", async () => {
   directory.b = new Error("gone");
   await tree.toggle(row("b"));
   expect(shown().slice(-2)).toEqual(["b", " failed"]);
@@ -102,7 +102,7 @@ test("one that cannot be read says so, and the next click tries again", async ()
   expect(shown().slice(-2)).toEqual(["b", " bob"]);
 });
 
-test("one that fails to be read again keeps its rows", async () => {
+test("a folder that cannot be loaded again keeps its rows", async () => {
   directory.a = new Error("gone");
   tree.refresh((id) => id === "a");
   await settled();
@@ -113,7 +113,7 @@ test("one that fails to be read again keeps its rows", async () => {
   expect(shown()).toEqual(["a", " amy", "b"]);
 });
 
-test("a slow one says so after a while, one that is still on its way until a push comes", async () => {
+test("a slow folder says after a while that it is loading, and an incomplete one waits for a push", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const { promise, resolve } = Promise.withResolvers<void>();
   hold = promise;
@@ -134,7 +134,7 @@ test("a slow one says so after a while, one that is still on its way until a pus
   expect(shown().slice(-2)).toEqual(["b", " bob"]);
 });
 
-test("changes below a closed folder wait until it is opened", async () => {
+test("changes in a closed folder are loaded when it is opened", async () => {
   await tree.toggle(row("b"));
   await tree.toggle(row("b"));
   directory.b = [person("bea")];
@@ -144,7 +144,7 @@ test("changes below a closed folder wait until it is opened", async () => {
   expect(shown().slice(-2)).toEqual(["b", " bea"]);
 });
 
-test("while the tree is hidden, changes wait until it is shown, and then cost one reading", async () => {
+test("changes of a hidden tree are loaded once, when it is shown", async () => {
   isInSight.value = false;
   await nextTick();
   directory.a = [person("amy")];
@@ -158,7 +158,7 @@ test("while the tree is hidden, changes wait until it is shown, and then cost on
   expect(shown()).toEqual(["a", " amy", "b"]);
 });
 
-test("what is looked for in a hidden tree is read at once", async () => {
+test("revealing a row in a hidden tree loads it at once", async () => {
   isInSight.value = false;
   await nextTick();
   directory.b = [person("bea")];
@@ -167,14 +167,14 @@ test("what is looked for in a hidden tree is read at once", async () => {
   expect(shown()).toEqual(["a", " ann", " c", "b", " bea"]);
 });
 
-test("a path opens whatever is above it", async () => {
+test("revealing a row opens all folders above it", async () => {
   expect(await tree.reveal("a/c/ann")).toBe(true);
   expect(shown()).toEqual(["a", " ann", " c", "  ann", "b"]);
   expect(await tree.reveal("b/ann")).toBe(false);
   expect(await tree.reveal("x/ann")).toBe(false);
 });
 
-test("a folder that may not be opened stays closed, and is asked about once", async () => {
+test("a folder that may not be opened stays closed, and the permission is checked once", async () => {
   const mayOpen = vi.fn(async () => false);
   directory.top = [folder("a", { checkExpandAuth: mayOpen }), folder("b", { forbidden: true })];
   tree = scope.run(() =>

@@ -19,7 +19,7 @@ function keep(conversationId: string, creatorId: string, ...members: string[]) {
 
 beforeEach(() => conversation_cache.reset());
 
-test("conversations that can be written to are offered, also behind one whose record is missing", () => {
+test("only conversations that can be written to are offered, and a missing record hides no others", () => {
   keep("R:1", "1620000000000021");
   const all = ids("S:1_2 unknown R:1 R:2 Y:11002 Y:10050 S:1_1620000000000021 SERVICE_NOTIFICATION Y:1 FILEASSIST");
   const offered = all.filter((conversationId) => isOffered({ conversationId }));
@@ -35,7 +35,7 @@ test.each<[string, Partial<ConversationRecord>, boolean]>([
   ["the meetings", { conversationId: "Y:10085" as ConversationId }, false],
   ["the folder of other companies", { conversationId: "Y:11002" as ConversationId }, true],
   ["the file assistant", { conversationId: "FILEASSIST" as ConversationId }, true],
-])("%s takes what is forwarded: %o", (_, fields, isTaken) => {
+])("%s can be forwarded to: %o", (_, fields, isTaken) => {
   const usual = { conversationId: "R:1", creatorId: "1", memberList: [member("1"), member("2")] };
   const conversation = { ...usual, ...fields } as ConversationRecord;
   conversation_cache.setConv(conversation);
@@ -45,7 +45,7 @@ test.each<[string, Partial<ConversationRecord>, boolean]>([
 test.each<[string, ChatTarget, string]>([
   ["a person: the chat with them", { userId: "2" as UserId }, "S:1_2"],
   ["a group: itself, and none whose id contains it", { conversationId: "R:2" as ConversationId }, "R:2"],
-])("chosen is %s", (_, target, expected) => {
+])("selecting a chat selects %s", (_, target, expected) => {
   keep("S:1_2", "2", "1", "2");
   keep("S:1_22", "22", "1", "22");
   keep("R:2", "2", "1", "2", "3");

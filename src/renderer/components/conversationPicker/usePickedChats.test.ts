@@ -30,7 +30,7 @@ beforeEach(() => {
   show.mockReset().mockResolvedValue({ index: 0 });
 });
 
-test("the tenth is refused, until one of the nine is taken out", async () => {
+test("nine chats can be selected, and a tenth only after one was removed", async () => {
   const { picked, togglePerson, remove } = usePickedChats();
   for (let id = 2; id <= 11; id++) await togglePerson(person(id));
   expect(picked.value).toHaveLength(9);
@@ -40,7 +40,7 @@ test("the tenth is refused, until one of the nine is taken out", async () => {
   expect(picked.value.map(idOfPick)).toEqual(["3", "4", "5", "6", "7", "8", "9", "10", "11"]);
 });
 
-test("people get a chat where they have none; whoever cannot get one is named and costs nobody else", async () => {
+test("selected people without a chat get one; those who cannot are named and do not affect the others", async () => {
   vi.spyOn(userPool, "getByUserId").mockResolvedValue(person(4));
   conversation_cache.setConv(chatWith(4));
   const { togglePerson, chats } = usePickedChats();

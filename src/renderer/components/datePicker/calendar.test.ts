@@ -12,11 +12,11 @@ test.each([
   ["M/D h:m:s.S", "3/7 9:5:9.40"],
   ["MMM DD, hh", "C 07, 09"],
   ["MMMM YYYY", "C! 2026"],
-])("%s reads %s", (format, text) => {
+])("%s is written as %s", (format, text) => {
   expect(formatDate(EVENING, format, texts)).toBe(text);
 });
 
-test.each([0, 12])("at %i o'clock a dial of twelve hours shows 12", (hour) => {
+test.each([0, 12])("at %i o'clock the twelve-hour list shows 12", (hour) => {
   expect(formatDate(new Date(2026, 0, 1, hour), "h hh", texts)).toBe("12 12");
 });
 
@@ -26,7 +26,7 @@ test.each([
   ["YYYY-MM", "month"],
   ["YYYY", "year"],
   ["", "day"],
-])("with the format %j one chooses a %s", (format, mode) => {
+])("the format %j lets people choose a %s", (format, mode) => {
   expect(modeOf(format)).toBe(mode);
 });
 
@@ -39,7 +39,7 @@ test.each([
   ["weeks from Sunday on", 2026, 5, 7, "5/31", "7/11"],
   ["Sunday as 0", 2026, 5, 0, "5/31", "7/11"],
   ["weeks from Wednesday on", 2026, 5, 3, "5/27", "7/7"],
-])("six weeks around a month: %s", (_, year, month, dow, first, last) => {
+])("a month is shown with the days around it, six weeks in all: %s", (_, year, month, dow, first, last) => {
   const days = daysAround(year, month, dow);
   expect([days.length, cell(days[0]!), cell(days.at(-1)!)]).toEqual([42, first, last]);
   const own = days.filter(({ beside }) => beside === 0);
@@ -47,7 +47,7 @@ test.each([
   expect(own.length).toBe(new Date(year, month + 1, 0).getDate());
 });
 
-test("a decade has a year of each neighbour beside it", () => {
+test("a decade is shown with one year before and one after it", () => {
   expect([yearsAround(2024)[0], yearsAround(2024).at(-1)]).toEqual([2019, 2030]);
 });
 

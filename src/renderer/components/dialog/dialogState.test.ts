@@ -16,7 +16,7 @@ test.each<[name: string, options: DialogOptions, types: string, onEnter: string 
   expect(enterButton(buttons)?.label).toBe(onEnter);
 });
 
-test("a dialog that is open keeps its message and buttons when new options name neither", () => {
+test("an open dialog keeps its message and buttons if new options have none", () => {
   const first = applyOptions(freshState(), { title: "预约", message: "会议", buttons: ["好"], forceVisible: "true" });
   const { title, message, buttons, forceVisible } = applyOptions(first, { buttonsOptions: [true] });
   expect({ title, message, buttons, forceVisible }).toEqual({

@@ -12,7 +12,7 @@ test.each([
   ["x_w2", text],
   ["x_e2", sheet],
   ["x", { name: "报价.pdf" }],
-])("a notice about %j has its icon", (fileId, icon) => {
+])("a notice about %j has the icon of its kind", (fileId, icon) => {
   expect(iconOfNotice({ fileId, row2: "报价.pdf" })).toEqual(icon);
 });
 
@@ -22,6 +22,6 @@ test.each<[object, object | undefined, string?]>([
   [{ doc_url: "", name: "a.pdf" }, { name: "a.pdf" }],
   [{ doc_url: "", name: "", icon_url: "https://a.example/b.png" }, undefined],
   [{ doc_url: "", name: "", icon_url: "https://a.example/b.png" }, { picture: "b.png" }, "b.png"],
-])("an answer with %j has its icon", (fields, icon, picture) => {
+])("an answer with %j has the icon of its result", (fields, icon, picture) => {
   expect(iconOfReply(fields, picture)).toEqual(icon);
 });

@@ -26,13 +26,13 @@ function note(bounds: Bounds, isLarge = false) {
   return noteFrameBounds();
 }
 
-test("a frame that has not left the sign-in's size yet does not lose the place that it is going to", async () => {
+test("while the window still has the size of the sign-in, its bounds are not stored", async () => {
   expect(await note(chosen)).toEqual(chosen);
   expect(await note({ x: 490, y: 190, width: 300, height: 420 })).toBeUndefined();
   expect(known).toEqual(chosen);
 });
 
-test("a frame that fills the screen remembers where it was before, until it is there again", async () => {
+test("a maximised window stores its former bounds", async () => {
   await note(chosen);
   for (let times = 0; times < 2; times++) {
     expect(await note(screen, true)).toEqual({ ...screen, unmaximized: chosen });

@@ -72,6 +72,6 @@ test.each<[count: number, options: MemberPickerOptions, text: string | undefined
   [2000, making, undefined],
   [2001, making, "超过人数限制，无法创建群聊"],
   [2001, { ...making, notforconversation: true }, undefined],
-])("%i people with %o", (count, options, text) => {
+])("the limit for %i people with %o", (count, options, text) => {
   expect(overLimit(count, situation(options))).toBe(text);
 });

@@ -29,18 +29,18 @@ const message = (contentType: Kind) =>
 const sent = messageKinds.filter((kind) => !getIsControlMsg(kind));
 const namesOf = (kinds: Kind[]) => kinds.map((kind) => nameOf.get(kind)).sort();
 
-test("every known kind of message has its line", async () => {
+test("every known kind of message has a text for the list", async () => {
   const viewer = { user: { userId: "7" as UserId, name: "Ann" }, isEnglishNameFirst: false };
   const lines = await Promise.all(messageKinds.map((kind) => getMessageAbstract(message(kind), viewer)));
   expect(namesOf(messageKinds.filter((_, at) => lines[at]?.text === "[暂不支持此消息类型]"))).toEqual(["UNSUPPORTED"]);
 });
 
-test("every kind that is sent has a card, apart from what cannot be read", () => {
+test("every kind that can be sent has a card, except for unreadable ones", () => {
   const withoutCard = sent.filter((kind) => cardOf(message(kind)) === BriefCard);
   expect(namesOf(withoutCard)).toEqual(["UNREADABLE", "UNSUPPORTED"]);
 });
 
-test("every kind that is sent has a menu, apart from cards of meetings, the drive and the service", () => {
+test("every kind that can be sent has a menu, except for some cards", () => {
   const withoutMenu = sent.filter((kind) => messageMenu(message(kind), Scene.message).length === 0);
   expect(namesOf(withoutMenu)).toEqual([
     "ADMIN",
@@ -63,7 +63,7 @@ test("every kind that is sent has a menu, apart from cards of meetings, the driv
   ]);
 });
 
-test("whatever can be kept as a favourite is shown as one", () => {
+test("every kind that can be kept has a view as a favourite", () => {
   const kept = sent.filter((kind) =>
     messageMenu(message(kind), Scene.message).some((one) => one.action === "favorite"),
   );

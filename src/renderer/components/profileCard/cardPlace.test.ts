@@ -14,6 +14,6 @@ test.each<[string, [number, number], CardHints, [number, number]]>([
   ["from what was found", [80, 300], { ChatListSearchLeft: 80, ChatListSearchwidth: 240, iconTop: 120 }, [364, 180]],
   ["from a group's administrators", [500, 400], { fromGroupManageInfoView: true }, [500, 150]],
   ["from the first of them", [900, 100], { fromGroupManageInfoView: true }, [675, 0]],
-])("a card opened %s", (_, [x, y], hints, place) => {
+])("the place of a card opened %s", (_, [x, y], hints, place) => {
   expect(Object.values(cardPlace({ x, y }, card, page, hints))).toEqual(place);
 });

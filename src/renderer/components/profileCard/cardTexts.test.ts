@@ -12,7 +12,7 @@ test.each<[string, Partial<UserRecord>, number, string]>([
   ["a colleague's name", { realName: "季明轩", name: "J" }, normal, "J"],
   ["a stranger found by number", { realName: "季明轩", name: "J", isStranger: true }, addNewExternal, "**轩"],
   ["nothing", {}, normal, ""],
-])("%s names somebody outside", (_, person, isFrom, name) => {
+])("%s is the name of somebody outside", (_, person, isFrom, name) => {
   expect(outsideName(person, isFrom)).toBe(name);
 });
 
@@ -34,7 +34,7 @@ test.each<[Partial<UserRecord>, boolean, boolean, string]>([
   expect(positionOf(person, { isOutside, isOwn })).toBe(text);
 });
 
-test("departments without a way to them are left out, and jobs where positions are hidden", () => {
+test("departments without a known path are not listed, nor are jobs where positions are hidden", () => {
   const shown = (hasJobs: boolean) => departmentRows(chains, hasJobs).map(({ name, job }) => `${name} ${job}`.trim());
   expect(shown(true)).toEqual(["研究院 A", "专项组 A"]);
   expect(shown(false)).toEqual(["研究院", "专项组"]);
@@ -50,7 +50,7 @@ const field = (fieldId: string, change: Partial<CustomField>): CustomField => ({
   ...change,
 });
 
-test("each added field is shown once, to those it is meant for, and opens only web pages", () => {
+test("each additional field is shown once, to the people it is meant for, and links to web pages only", () => {
   const fields = [
     field("1", { value: "B302" }),
     field("1", { value: "B303" }),
@@ -70,7 +70,7 @@ test("each added field is shown once, to those it is meant for, and opens only w
   expect(customRows(fields, { isOutside: true, isOwn: true })).toEqual([{ label: "名5", value: "外部" }]);
 });
 
-test("an address adds no recipient to its letter", () => {
+test("a manipulated mail address cannot add recipients to the mail", () => {
   const { pathname, search } = new URL(mailLink("a@b.example?bcc=c@d.example"));
 
   expect([decodeURIComponent(pathname), search]).toEqual(["a@b.example?bcc=c@d.example", ""]);

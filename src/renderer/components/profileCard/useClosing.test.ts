@@ -16,7 +16,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("a card that nobody looks at waits for what has been begun on it, and then goes", async () => {
+test("a card without the pointer or focus closes, but not while something is being edited in it", async () => {
   const step = Promise.withResolvers<void>();
   const held = holdCard(step.promise);
   await nextTick();
@@ -31,7 +31,7 @@ test("a card that nobody looks at waits for what has been begun on it, and then 
   expect(close).toHaveBeenCalledOnce();
 });
 
-test("a question of the card draws pointer and focus away, and takes the card nowhere", async () => {
+test("a question of the card does not close it, although it takes the focus", async () => {
   closeIn(500);
   openQuestions.value++;
   await nextTick();

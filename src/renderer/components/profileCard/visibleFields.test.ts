@@ -65,7 +65,7 @@ test.each<[string, Partial<UserRecord>, string]>([
   ["a hidden one", { isHideMobile: true }, "hidden"],
   ["none", { hasMobile: false }, "hidden"],
   ["one's own", { userId: ME, mobile: "15400001001" }, "shown"],
-])("where numbers are handed out one by one, %s is %s", (_, fields, expected) => {
+])("where phone numbers are revealed on request, %s is %s", (_, fields, expected) => {
   const person = { ...filled, userId: OTHER, mobile: "", isMobileFilterModeOn: true, ...fields };
 
   expect(visibleFields(person, ME).mobile).toBe(expected);

@@ -15,7 +15,7 @@ test.each([
   ["settings", WindowType.setting, { showMinBtn: false, showMaxBtn: false }],
   ["browser", WindowType.browser, { selfClose: true }],
   ["any other kind", WindowType.history, {}],
-])("the bar of a window for %s", (_, type, differences) => {
+])("the title bar of a window for %s", (_, type, differences) => {
   const bar = createTopBar("index.html#/new", "Kelvo");
   page.deliver("setTopBarWithType", WindowType.login);
   page.deliver("updateWinTitle", "消息管理器");
@@ -23,7 +23,7 @@ test.each([
   expect(bar).toMatchObject({ ...plain, title: "消息管理器", ...differences });
 });
 
-test("what a configuration leaves out takes its default, whatever was set before", () => {
+test("missing fields of a configuration get their defaults, whatever was set before", () => {
   const bar = createTopBar("index.html#/new", "Kelvo");
   page.deliver("setTopBarWithConfig", { showTopBar: true, showMax: false, showAlwaystop: true, selfClose: true });
   expect(bar).toMatchObject({ ...plain, showMaxBtn: false, showAlwaystopBtn: true, selfClose: true });
@@ -31,11 +31,11 @@ test("what a configuration leaves out takes its default, whatever was set before
   expect(bar).toMatchObject({ ...plain, showMiniBtn: false, showAlwaystopBtn: false, blackMode: false });
 });
 
-test("the first picture of the sign-in page has its own bar already", () => {
+test("the sign-in page has its own title bar from the first frame on", () => {
   expect(createTopBar("index.html#/login", "Kelvo")).toMatchObject({ title: "", showMaxBtn: false });
 });
 
-test("a window without a title has none in its bar", () => {
+test("a window without a title shows none in its title bar", () => {
   const bar = createTopBar("index.html#/new", "Kelvo");
   page.deliver("updateWinTitle", undefined);
   expect(bar.title).toBe("");

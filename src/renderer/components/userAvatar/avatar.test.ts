@@ -7,6 +7,6 @@ test.each([
   ["Emma Lindqvist", "EL", "E"],
   ["prince", "P", "P"],
   ["", "", ""],
-])("without a picture %j is known by %j, in little room by %j", (name, usual, small) => {
+])("without a picture, %j is shown as %j, in small avatars as %j", (name, usual, small) => {
   expect([avatarLetters(name, false), avatarLetters(name, true)]).toEqual([usual, small]);
 });

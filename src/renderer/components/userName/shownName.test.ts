@@ -29,7 +29,7 @@ test.each<[string, Partial<UserRecord>, NamePlace, string]>([
   expect(shownName({ ...ann, ...fields }, { user: ann, isEnglishNameFirst: false }, place)).toBe(name);
 });
 
-test("only the fields that a view cares for count as a change", () => {
+test("only changes of the shown fields redraw a name", () => {
   const moved = { ...ann, avatarUrl: "new", corpany: { corpShortName: "青禾" } } as UserRecord;
   expect(differIn(["gender"], ann, moved)).toBe(false);
   expect(differIn(["gender", "corpany.corpShortName"], ann, moved)).toBe(true);

@@ -25,7 +25,7 @@ test.each([
     `${OWN}a?q=a%20b&flag&sig=~(1)`,
   ],
   ["one that had them before", `${OWN}?${TICKET}`, `${OWN}?${TICKET}`, `${OWN}a?${TICKET}`, `${OWN}a?${TICKET}`],
-])("an address that opens for others: %s", (_, url, firstAddress, currentUrl, address) => {
+])("an address that works for other people too: %s", (_, url, firstAddress, currentUrl, address) => {
   const view = { canGoBack: () => true, currentUrl: () => currentUrl } as WebViewHandle;
   expect(
     pageFacts(

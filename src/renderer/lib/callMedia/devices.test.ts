@@ -17,7 +17,7 @@ test.each([
   // a loudspeaker does not replace a microphone
   ["microphone", "NotFoundError", ["audiooutput"], DeviceError.kNoDevice],
   ["camera", "NotFoundError", [], DeviceError.kNoDevice],
-] as const)("a %s that fails with %s beside %j", async (device, name, kinds, code) => {
+] as const)("a %s that fails with %s while there is %j", async (device, name, kinds, code) => {
   const mediaDevices = {
     getUserMedia: () => Promise.reject(failure(name)),
     enumerateDevices: async () => kinds.map((kind) => ({ kind })),

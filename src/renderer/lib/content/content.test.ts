@@ -104,7 +104,7 @@ test.each([
       },
     ],
   ],
-])("what is sent: %s", async (_, ops, messages) => {
+])("the messages made from a text: %s", async (_, ops, messages) => {
   expect(await sentAs(...ops)).toEqual(messages);
 });
 
@@ -115,17 +115,17 @@ test.each([
   ["4000 letters and blanks behind them", [say(`${"a".repeat(4000)}  \n\n`)], undefined],
   ["4001 letters", [say("a".repeat(4001))], "发送消息内容超长，请分条发送"],
   ["a face counts as one letter", [say("a".repeat(4000)), smile, say("\n")], "发送消息内容超长，请分条发送"],
-])("what can be sent: %s", (_, ops, objection) => {
+])("whether a text can be sent: %s", (_, ops, objection) => {
   expect(objectionTo(of(...ops))).toBe(objection);
 });
 
-test("in a conversation's row everything has a word; other programs get words alone", () => {
+test("drafts in the list have a word for every attachment, and other programs get plain text", () => {
   const content = of(say("一\n二"), smile, sun, ann, picture, embed("file", { title: "表.xlsx" }), say("\n"));
   expect(displayText(content)).toBe("一二[微笑][表情]@安 [图片][表.xlsx]");
   expect(plainTextOf(content)).toBe("一\n二[微笑]✨@安\n");
 });
 
-test("what was stored comes back as it was; what is no content is left out", () => {
+test("stored content is read unchanged, and anything else is left out", () => {
   const content = of(say("一"), picture, ann, say("\n"));
   expect(readContent(JSON.parse(JSON.stringify(content)))).toEqual(content);
   const odd = {
@@ -141,7 +141,7 @@ test("what was stored comes back as it was; what is no content is left out", () 
   expect(readContent("text")).toEqual({ ops: [] });
 });
 
-test("a message comes back into the box with its faces and people; a quotation calls nobody", () => {
+test("editing a message again restores its faces and mentions, and quoting mentions nobody", () => {
   const said = [
     { text: "你好" },
     { emotion: "[微笑]" },

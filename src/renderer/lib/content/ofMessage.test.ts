@@ -67,24 +67,24 @@ test.each([
     "[位置]",
     { location: { title: "园区", name: "路", latitude: 22.1, longitude: 113.5, zoom: 15 } },
   ],
-])("%s is sent as it came, and no secret stands in its draft", async (_, message, shown, sent) => {
+])("%s is forwarded unchanged, and its draft contains no secret", async (_, message, shown, sent) => {
   const passed = await passOn(message);
   expect(passed).toMatchObject({ shown, sent });
   expect(passed.stored).not.toContain("SECRET");
 });
 
-test("a group notice says that it is one", async () => {
+test("a forwarded group notice begins with that word", async () => {
   const notice = { contentType: ContentType.TEXT, flag: MessageFlag.kRoomNotice, richMessage: [{ text: "明天停电" }] };
   expect((await passOn(notice)).sent).toMatchObject({ texts: [{ content: "群公告\n" }, { content: "明天停电" }] });
 });
 
-test("what was recalled, and what is of no kind that can be written, gives nothing", async () => {
+test("recalled messages and kinds that cannot be written result in nothing", async () => {
   for (const message of [{ ...link, flag: MessageFlag.kIsRevoke }, { contentType: ContentType.VOICE }]) {
     expect((await passOn(message)).stored).toBe('{"ops":[]}');
   }
 });
 
-test("a record of messages keeps who said what; what cannot travel in it becomes a word", async () => {
+test("a forwarded record names the sender of each message, and replaces what cannot be sent by a word", async () => {
   const said = { type: ContentType.TEXT, time: 5, sender: "7", from: "安", name: "安", corpanyId: "c" };
   const messages = [
     { ...said, richMessage: [{ text: "好" }, { emotion: "[微笑]" }, { emotion: "✨" }] },

@@ -115,13 +115,13 @@ test.each<[what: string, fields: object, place: Parameters<typeof getMessageAbst
   expect(await getMessageAbstract(message(fields), viewer, place)).toEqual(expected);
 });
 
-test("a change of members is told by those who can draw names", async () => {
+test("a change of members is shown by views that can show names", async () => {
   const event = { conversationId: "R:1", contentType: 1002, invitees: "9", conversationInvite: 2 };
   const abstract = await getMessageAbstract(message(event), viewer);
   expect(abstract).toMatchObject({ showInviteControlMessage: true, msg: { invitees: "9", conversationInviteType: 2 } });
 });
 
-test("readers of English get the sign of a face, but what was typed in brackets as it is", async () => {
+test("in English, faces are shown as signs, but typed brackets stay", async () => {
   i18n.locale = "en_US";
   onTestFinished(() => {
     i18n.locale = "zh_CN";

@@ -26,13 +26,13 @@ test.each([
   ["Y:10055", { appId: "5" }, "Leave"],
   ["MAIL", { appId: "5" }, "邮箱"],
   ["S:7_1620000000000021", {}, "Kelvo提醒"],
-])("%s with %j is called %s", (id, fields, expected) => {
+])("%s with %j has the name %s", (id, fields, expected) => {
   expect(getConvName(conversation(id, fields), (appId) => (appId === 5 ? { appName: "Leave" } : undefined))).toBe(
     expected,
   );
 });
 
-test("a single chat is called like the other person, whom it then knows", async () => {
+test("a single chat has the other person's name, gender and company", async () => {
   const corpany = { corpShortName: "North" };
   userPool.set({ userId: "8" as UserId, name: "Bob", gender: 1, corpany } as UserRecord);
   const chat = conversation("S:7_8", withMembers("8", "7"));
@@ -41,7 +41,7 @@ test("a single chat is called like the other person, whom it then knows", async 
   expect(await getConvDisplayName(conversation("S:7_7", withMembers("7")), viewer)).toBe("Ann");
 });
 
-test("a group that nobody has named is called by its people", async () => {
+test("a group without a name is called by its members", async () => {
   for (const [userId, name] of Object.entries({ 7: "Ann", 8: "Bob" })) userPool.set({ userId, name } as UserRecord);
   const group = conversation("R:1", {
     name: "",
@@ -52,7 +52,7 @@ test("a group that nobody has named is called by its people", async () => {
   expect(await getConvDisplayName(group, viewer)).toBe("Ann、Bob");
 });
 
-test("the row hears of the other person's company", async () => {
+test("the company of somebody outside is reported to the row of the chat", async () => {
   const corpany = { corpShortName: "North" };
   userPool.set({ userId: "8" as UserId, isExternal: true, corpany } as UserRecord);
   const heard = vi.fn();

@@ -17,7 +17,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.unstubAllGlobals());
 
-test("everybody has drafts of their own, which keep what others have added", () => {
+test("each person has separate drafts, and other stored fields are kept", () => {
   stored.set("7:R:1", '{"draftText":"old","scrolled":3}');
   drafts.setConversationExtInfoToDb(group, { draftText: "new" }, ann);
   expect(drafts.getConversationExtInfoFromDb(group, ann)).toEqual({ draftText: "new", scrolled: 3 });
@@ -26,7 +26,7 @@ test("everybody has drafts of their own, which keep what others have added", () 
   expect(stored.has("7:R:1")).toBe(false);
 });
 
-test("an empty draft replaces a stored one, but makes none", () => {
+test("an empty draft replaces a stored one, but is not stored by itself", () => {
   drafts.setConversationExtInfoToDb(group, { draftText: "" }, ben);
   expect(stored.size).toBe(0);
   drafts.setConversationExtInfoToDb(group, { draftText: "old" }, ben);
@@ -34,7 +34,7 @@ test("an empty draft replaces a stored one, but makes none", () => {
   expect(drafts.getConversationExtInfoFromDb(group, ben)).toEqual({ draftText: "" });
 });
 
-test("a draft that cannot be read is an empty one, and is replaced", () => {
+test("an unreadable draft counts as empty and is replaced", () => {
   stored.set("7:R:1", "{half");
   expect(drafts.getConversationExtInfoFromDb(group, ann)).toEqual({});
   drafts.setConversationExtInfoToDb(group, { draftText: "new" }, ann);

@@ -87,7 +87,7 @@ test.each<[what: string, pushes: [event: LastMessageEvent, message: PageMessage]
   else expect(shownIn("S:7_8")).toBeUndefined();
 });
 
-test("a folder shows the newest message of all its conversations", async () => {
+test("a folder shows the newest message of its conversations", async () => {
   for (const id of ["Y:11002", "E:1", "E:2"]) conversation_cache.setConv(conversation(id, "0", "outerConv"));
   const changed = await push(
     "receiveEnd",
@@ -99,7 +99,7 @@ test("a folder shows the newest message of all its conversations", async () => {
   expect(shownIn("Y:11002")).toMatchObject({ messageId: "6", conversationId: "E:2" });
 });
 
-test("a row asks the engine once, and not at all without a message", async () => {
+test("the last message is requested once, and not at all if there is none", async () => {
   answer(message("5"));
   expect(await cache.getLastMessageFromCache({ conversation: conversation("S:7_8") }, viewer)).toBeUndefined();
   const row = { conversation: conversation("S:7_8", "5") };
@@ -108,7 +108,7 @@ test("a row asks the engine once, and not at all without a message", async () =>
   expect(request).toHaveBeenCalledTimes(1);
 });
 
-test("what failed to be sent stays in the row until something newer comes", async () => {
+test("an unsent message is shown in the row until a newer one comes", async () => {
   answer(message("7"));
   await push("sendFailed", message("6", { sendStatus: "sendFail" }));
   const read = (id: string) => cache.getLastMessageFromCache({ conversation: conversation("S:7_8", id) }, viewer);
@@ -116,7 +116,7 @@ test("what failed to be sent stays in the row until something newer comes", asyn
   expect(await read("7")).toMatchObject({ messageId: "7" });
 });
 
-test("neither a faster push nor the end of the session is undone by a late answer", async () => {
+test("a late answer replaces neither a newer push nor the state after signing out", async () => {
   const late = Promise.withResolvers<EngineAnswer<"message/getMessages">>();
   engineAnswers({ "message/getMessages": late.promise });
   const row = { conversation: conversation("S:7_8", "5") };

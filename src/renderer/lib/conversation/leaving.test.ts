@@ -33,7 +33,7 @@ test.each([
   ["agrees", group, ask, true, ["exitGroupConversation"]],
   ["closes the question", group, async () => ({ close: true }) as const, false, []],
   ["must not leave", { ...group, flag: RoomFlag.fMaskRobiddenQuitRoom }, ask, false, []],
-])("whoever %s", async (_, conversation, answer, expected, commands) => {
+])("leaving a group: somebody who %s", async (_, conversation, answer, expected, commands) => {
   expect(await leaveGroup(conversation, "Lunch", answer)).toBe(expected);
   expect(sent()).toEqual(commands);
 });
@@ -52,7 +52,7 @@ test.each([
     false,
     ["changeConversationMaster", "exitGroupConversation"],
   ],
-])("an owner leaves, and %s", async (_, answers, expected, commands) => {
+])("when the owner leaves, %s", async (_, answers, expected, commands) => {
   engineAnswers(answers);
   const reload = vi.fn();
   expect(await handOverAndLeave(group, bob, { ask, reload })).toBe(expected);
@@ -61,7 +61,7 @@ test.each([
   expect(told() === "refused").toBe(!expected);
 });
 
-test("colleagues other than the owner can follow", async () => {
+test("colleagues except for the owner can become the next owner", async () => {
   const users: Sketch<UserRecord>[] = [
     { userId: "1" },
     { userId: "2", name: "Bob" },

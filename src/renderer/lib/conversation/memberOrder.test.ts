@@ -13,7 +13,7 @@ const rows = (memberListInfo: MemberDisplayRecord[], hasManualDispOrder = false)
     { isEnglishNameFirst: false },
   ).mem.map(({ idx }) => idx);
 
-test("the owner first, then by spelling, and each other company under its name", () => {
+test("the owner comes first, then colleagues by spelling, then other companies under their names", () => {
   const members = [
     member("gus", "gus", "South"),
     member("eve", "eve", "North"),
@@ -42,7 +42,7 @@ test("the owner first, then by spelling, and each other company under its name",
   ]);
 });
 
-test("the owner's own order goes before all others", () => {
+test("an order made by the owner comes before all other rules", () => {
   const members = [member("zoe", "zoe", "", 3), member("ann", "ann", "", 5), member("eve", "eve", "North", 9)];
   expect(rows(members, true)).toEqual(["North", "eve", "ann", "zoe"]);
 });
@@ -55,11 +55,11 @@ test.each([
   ["\ufffd", "#", 1],
   ["a9", "a 1", 1],
   ["cheng yi fan", "chen zhi yuan", 1],
-])("%s beside %s among people to mention", (a, b, expected) => {
+])("the order of %s and %s among people to mention", (a, b, expected) => {
   expect(Math.sign(AZSortWithUser({ py: a, name: "" }, { py: b, name: "" }))).toBe(expected);
 });
 
-test("conversations: pinned, then the newest; equal ones do not change places", () => {
+test("conversations are ordered by pinned, then newest, and equal ones keep their order", () => {
   const entry = (name: string, modifyTime: number, isStickied = false) => ({ name, modifyTime, isStickied });
   const list = [entry("a", 5), entry("b", 5), entry("c", 9), entry("d", 1, true), entry("e", 5)];
   const once = list.toSorted(conversationSortFun);

@@ -28,12 +28,12 @@ test.each([
   expect(conversation_cache.getConv(id)).toMatchObject({ markUnRead: false });
 });
 
-test("no ids are no question", async () => {
+test("without ids the engine is not asked", async () => {
   expect(await requests.ipcGetConversationsByIds([])).toEqual([]);
   expect(request).not.toHaveBeenCalled();
 });
 
-test("marked as unread, then read, as the engine is told", async () => {
+test("conversations are marked as unread and read in the engine", async () => {
   engineAnswers({});
   expect(await requests.ipcMarkUnReadByConversationId(id)).toBe(true);
   expect(conversation_cache.getConv(id)?.markUnRead).toBe(true);
@@ -42,7 +42,7 @@ test("marked as unread, then read, as the engine is told", async () => {
   expect(request).toHaveBeenLastCalledWith("conversation/clearConversationUnreadCount", { conversationId: id });
 });
 
-test("what the engine could not mark as read is unread again, for another try", async () => {
+test("a conversation that the engine could not mark as read is unread again", async () => {
   engineAnswers({}, { code: 4 });
   await requests.ipcClearConversationUnreadCountByConversationId(id);
   expect(conversation_cache.getConv(id)?.unreadCount).toBe(3);
@@ -51,7 +51,7 @@ test("what the engine could not mark as read is unread again, for another try", 
 test.each([
   ["workbench", ["O:1", "Y:10085"]],
   ["userAndConversation", ["O:1", "Y:10085", "FILEASSIST"]],
-])("a search of kind %s keeps the applications that are still there", async (tag, kept) => {
+])("a search of kind %s lists only applications that still exist", async (tag, kept) => {
   const ids = ["O:1", "O:2", "Y:10085", "FILEASSIST"] as ConversationId[];
   const conversations = ids.map((conversationId) => ({ conversationId, creatorId: conversationId.slice(2) }));
   engineAnswers({

@@ -21,7 +21,7 @@ test.each([
   ["she is muted", 0, 1, { result: true, isBlacklist: true }],
   ["everybody is muted", RoomFlag.fMaskAllBan, 0, { result: true, isBlacklist: false }],
   ["everybody but her is muted", RoomFlag.fMaskAllBan, 2, { result: false, isBlacklist: false }],
-] as const)("when %s", (_, flag, gagType, expected) => {
+] as const)("rights in a group when %s", (_, flag, gagType, expected) => {
   const conversation = group({ flag }, gagType);
   expect(isCurrUserForbiddenTalk(ANN, conversation)).toEqual(expected);
   for (const id of [OWNER, ADMIN]) expect(isCurrUserForbiddenTalk(id, conversation)).toMatchObject({ result: false });
@@ -33,7 +33,7 @@ test.each([
   ["101 members", { count: 101 }, ANN, false],
   ["101 members, for an administrator", { count: 101 }, ADMIN, true],
   ["101 colleagues", { count: 101, externalType: "none" }, ANN, true],
-] as const)("who may name a group of %s", async (_, fields, userId, canEdit) => {
+] as const)("the people who may name a group of %s", async (_, fields, userId, canEdit) => {
   const getUser = vi.fn();
   expect(await checkEditNameInConv(group(fields), userId, getUser)).toMatchObject({ canEdit });
   expect(getUser.mock.calls).toEqual(canEdit ? [] : [[OWNER]]);
@@ -55,6 +55,6 @@ test.each([
   [FAVOURITES, "unknown", false],
   ["unknown", "R:1", false],
   ["", "E:1", true],
-])("content goes from %s to %s: %s", (from, to, canSend) => {
+])("content can be sent from %s to %s: %s", (from, to, canSend) => {
   expect(canSendMsgFromConvToConv(from as ConversationId, to as ConversationId)).toEqual({ canSend });
 });

@@ -15,7 +15,7 @@ const conversation = (conversationId: string, fields: Partial<ConversationRecord
     ...fields,
   }) as ConversationRecord;
 
-test("a kind that the record carries wins, but not where the id alone decides", () => {
+test("the kind in the record is used, except where the id alone decides", () => {
   const record = conversation("R:1", { conversationType: "S", memberList: [] });
   expect(rules.isSingleConversation(record)).toBe(true);
   expect(rules.isGroupConversation(record)).toBe(false);
@@ -49,11 +49,11 @@ test.each([
   ["the mark", conversation("R:1", { flag: RoomFlag.fMaskDismiss }), true],
   ["no list of members", conversation("E:1", { memberList: undefined }), true],
   ["a single chat", conversation("S:7_7", { memberList: members("7") }), false],
-])("a group is over: %s", (_, record, expected) => {
+])("a group counts as ended: %s", (_, record, expected) => {
   expect(rules.isDismissGroupConversation(record)).toBe(expected);
 });
 
-test("the highest bit of the flags is read", () => {
+test("the highest bit of the flags is read correctly", () => {
   const flag = RoomFlag.fMaskRobiddenQuitRoom;
   expect(rules.isForbiddenQuit({ flag })).toBe(true);
   expect(rules.isGroupModifyNicknameEnabled({ flag })).toBe(false);

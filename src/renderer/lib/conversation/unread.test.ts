@@ -15,11 +15,11 @@ test.each([
   ["outside, with their folder", [conversation("E:1", 10, outer), conversation("Y:11002", 10, outer)], true, 11],
   ["outside, without the folder", [conversation("E:1", 10, outer)], true, 1],
   ["outside, not authorised", [conversation("E:1", 10, outer), conversation("Y:11002", 10, outer)], false, 1],
-])("unread beside one message: %s", (_, others, hasExternalService, expected) => {
+])("unread counts beside one message: %s", (_, others, hasExternalService, expected) => {
   expect(calcUnreadCountFromConversations([conversation("R:1", 1), ...others], hasExternalService)).toBe(expected);
 });
 
-test("important contacts who have written are named in their order", async () => {
+test("important contacts with new messages are named in their order", async () => {
   userPool.set({ userId: "7" as UserId, name: "Ann" } as UserRecord);
   userPool.set({ userId: "8" as UserId, name: "Bob", remarkName: "Bobby" } as UserRecord);
   const record = { conversationId: "R:1", importantUsers: ["8", "7"] } as ConversationRecord;

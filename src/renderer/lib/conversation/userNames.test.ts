@@ -34,7 +34,7 @@ test.each<[user: Partial<UserRecord>, order: names.NameOrder, lines: [string, st
   [{ remarkName: "Sis" }, off, ["安", "安(Ann)"]],
   [{ isExternal: true, realName: "*妮" }, off, ["安", "实名：*妮"]],
   [{ isExternal: true, realName: "安妮", remarkName: "Sis" }, on, ["安妮", "安妮"]],
-])("card of %j with %j", (fields, order, lines) => {
+])("the name on the card of %j with %j", (fields, order, lines) => {
   const user = { ...ANN, ...fields };
   expect([names.getTitleName(user, order), names.getSubTitleName(user, order)]).toEqual(lines);
 });
@@ -61,7 +61,7 @@ test.each([
   expect(names.getAtName({ ...ANN, remarkName: "Sis" }, off, conversation)).toBe(mentioned);
 });
 
-test("who has sent a message", () => {
+test("the name of a message's sender", () => {
   const viewer = { ...off, user: { userId: "8" as UserId, name: "Bob" } };
   const sentBy = (message: Partial<PageMessage>) => names.messageSendName(message, NICKNAMES, viewer);
   expect(sentBy({ sender: ANN.userId })).toBe("");
@@ -78,7 +78,7 @@ test.each([
   ["*三", "*三"],
   ["𠮷田", "*田"],
   ["三", "三"],
-])("of the real name %s only the end is shown: %s", (realName, expected) => {
+])("of the verified name %s only the end is shown: %s", (realName, expected) => {
   expect(names.limitName({ realName })).toBe(expected);
 });
 
@@ -87,6 +87,6 @@ test.each([
   ["a".repeat(10), "", true],
   ["a".repeat(10), "b".repeat(20), false],
   ["a".repeat(12), "b".repeat(20), true],
-])("the name %s beside %j is cut: %s", (name, description, expected) => {
+])("the name %s beside %j is shortened: %s", (name, description, expected) => {
   expect(names.getNameEllips(name, description)).toBe(expected);
 });

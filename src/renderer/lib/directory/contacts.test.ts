@@ -11,7 +11,7 @@ test.each([
   ["those who are not refused", { code: CODE.noChatPermission, noPermissionUserObj: { "2": "2" } }, "1 3"],
   ["nobody without a list of the refused", { code: CODE.unAuthorized }, ""],
   ["nobody when the engine is silent", { code: CODE.noAnswer, noPermissionUserObj: {} }, ""],
-])("%s may be picked", async (_, result, expected) => {
+])("%s can be selected", async (_, result, expected) => {
   vi.mocked($permission.checkPermission).mockImplementation(async (_, answer) => answer(result as never));
   const users = ["1", "2", "3"].map((userId) => ({ userId: userId as UserId, name: "" }));
   const allowed = await checkUsersPermission(users, ACTION.addGroupMember);

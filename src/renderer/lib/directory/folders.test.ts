@@ -73,7 +73,7 @@ test.each<[string, Partial<ContactApi>, TopKind[], TreeContext, string]>([
   expect(await foldersOf(kinds, context)).toBe(names);
 });
 
-test("people outside are not shown before the cloud service is authorised", async () => {
+test("outside contacts are hidden until the cloud service is authorised", async () => {
   const given: Partial<ContactApi> = { getFrequentContacts: async () => [ann], isAuthorized: async () => false };
   Object.assign(currentContactApi, given);
   const folder = await nodeConfigFactory[NodeKind.collect](CONTACT);
@@ -115,7 +115,7 @@ test.each<[string, TreeContext, ContactRecord[], unknown]>([
   expect(boxes(await toNodeConfigs(records, context))).toEqual(expected);
 });
 
-test("a department holds rows like its own, or says that they are on their way", async () => {
+test("a department contains rows like its own, or says that they are still loading", async () => {
   const [row] = await toNodeConfigs([root], { scene: TreeScene.contactSearch });
   const children = await row?.loadData?.();
   expect(children).toMatchObject([
@@ -126,6 +126,6 @@ test("a department holds rows like its own, or says that they are on their way",
   expect(await row?.loadData?.()).toBe("notReady");
 });
 
-test("a group of other companies says so", async () => {
+test("a group with other companies is marked as such", async () => {
   expect(await toNodeConfigs([outside], CONTACT)).toMatchObject([{ from: "外部", isLeaf: true }]);
 });

@@ -39,7 +39,7 @@ test.each<[string, object, object, boolean, string[]]>([
   expect([await judgePermissionAndJumpToPermission(file), shown]).toEqual([mayGoOn, seen]);
 });
 
-test("a document is the same as a record and as text", async () => {
+test("a document in a record is the same as one in a text", async () => {
   const part = { documentType: 1, mainid: "talk" };
   for (const notaro of [part, JSON.stringify(part)]) {
     const message = { contentType: ContentType.LINK, url: "u", conversationId: "R:1", notaro } as SomeMessage;

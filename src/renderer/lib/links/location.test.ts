@@ -17,7 +17,7 @@ test.each([
   expect(openUrl).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(expected));
 });
 
-test.each([{ latitude: undefined }, { title: "" }, { address: "" }])("no place with %j", async (missing) => {
+test.each([{ latitude: undefined }, { title: "" }, { address: "" }])("no place is opened with %j", async (missing) => {
   await openLocationMessage({ ...place, ...missing });
   expect(openUrl).not.toHaveBeenCalled();
 });

@@ -27,11 +27,11 @@ test.each([
   expect(isDomainPort(text)).toBe(expected);
 });
 
-test("the link pattern answers the same when it is asked again", () => {
+test("the pattern for links gives the same result when it is used again", () => {
   expect([1, 2].map(() => httpReg.test("见 www.a.com"))).toEqual([true, true]);
 });
 
-test("the signed address of a download is one link, however long", () => {
+test("the long signed address of a download is one link", () => {
   const link = `https://files.a.example/x.zip?signature=${"0aF%2B".repeat(400)}`;
   for (const links of [WEB_LINKS, RICH_LINKS]) expect(`见${link}.`.match(links)).toEqual([link]);
 });

@@ -13,7 +13,7 @@ test("every face and emoji has its picture", () => {
 test.each([
   [1920, 1, pindo_emotion_SD],
   [1920, 1.25, pindo_emotion_HD],
-])("a screen %i wide at ratio %f has faces in its own size", (width, ratio, table) => {
+])("on a screen %i wide with ratio %f, faces have their own size", (width, ratio, table) => {
   vi.stubGlobal("screen", { width });
   vi.stubGlobal("devicePixelRatio", ratio);
   expect(getPindoEmotion()).toBe(table);

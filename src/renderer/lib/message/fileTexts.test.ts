@@ -11,7 +11,7 @@ test.each([
   [1048576, "1.00 M", "1M"],
   [1024 ** 5, "1.00 P", "1P"],
   ["", "0 B", "0 B"],
-])("%s bytes are %s or %s", (size, exact, rounded) => {
+])("%s bytes are shown as %s or %s", (size, exact, rounded) => {
   expect([readablizeBytes(size), readablizeSimpleBytes(size)]).toEqual([exact, rounded]);
 });
 
@@ -20,7 +20,7 @@ test.each([
   [2, "已取消上传", ""],
   [9, "文件不存在", "文件不存在"],
   [5, "", ""],
-])("failure %i is called %j or %j", (code, upload, download) => {
+])("failure %i has the text %j or %j", (code, upload, download) => {
   expect([getErrMsgByErrCode(code), getErrMsgByErrCode(code, false)]).toEqual([upload, download]);
 });
 
@@ -39,7 +39,7 @@ test.each([
   [600, 300, 300, 150],
   [300, 600, 150, 300],
   [200, 100, 200, 100],
-])("a picture of %i x %i fits as %i x %i", (width, height, fitWidth, fitHeight) => {
+])("a picture of %i x %i is reduced to %i x %i", (width, height, fitWidth, fitHeight) => {
   expect(getImageScaleW(width, height)).toEqual({ width: fitWidth, height: fitHeight });
 });
 
@@ -47,6 +47,6 @@ test.each([
   ["/a/photo.PNG", true, ["*", "png"]],
   ["/a/notes.txt", false, ["*", "txt"]],
   ["/a.png/README", false, ["*"]],
-])("what the name %s tells", (path, isPicture, extensions) => {
+])("the ending and kind of the file name %s", (path, isPicture, extensions) => {
   expect([isImage(path), getFileFilters(path).flatMap((filter) => filter.extensions)]).toEqual([isPicture, extensions]);
 });

@@ -20,11 +20,11 @@ test.each<[what: string, message: PageForwardedMessage, refusal: string | undefi
   ["a large file deep in a record", record({ type: 0 }, record({ type: 3, size: 104857601 })), FILE],
   ["a drive file before a harmless record", record(driveFile, record({ type: 0 })), DRIVE],
   ["a drive file without its place", { contentType: 221, cabora: {} }, undefined],
-])("to another company: %s", (_, message, refusal) => {
+])("forwarding to another company: %s", (_, message, refusal) => {
   expect(checkMsgCanForward(message)).toBe(refusal);
 });
 
-test("drive files are found at any depth", () => {
+test("files of the drive are found at any depth of a record", () => {
   expect(isForwardMessagehasCaboraMsg(record(record(record(driveFile)), { type: 0 }))).toBe(true);
   expect(isForwardMessagehasCaboraMsg(record(record({ type: 0 })))).toBe(false);
 });

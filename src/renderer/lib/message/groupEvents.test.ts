@@ -122,7 +122,7 @@ test.each<[what: string, event: object, conversation: ConversationRecord, expect
   expect(await read(event, conversation)).toBe(expected);
 });
 
-test("of many people the first twenty are named", async () => {
+test("of many people only the first twenty are named", async () => {
   const ids = Array.from({ length: 25 }, (_, at) => `u${at + 10}`);
   const sentence = await read({ contentType: 1002, invitees: ids.join(";") }, internal);
   expect(sentence).toBe(`王芳邀请${ids.slice(0, 20).join("、")}等加入了群聊`);
@@ -133,7 +133,7 @@ test.each([
   ["a colleague", internal, "own", "muted"],
   ["a member of a department's group", { ...internal, flag: 32 }, "5", "muted"],
   ["the owner", { ...internal, creatorId: "7" } as ConversationRecord, "5", "muted"],
-])("a tip about somebody of a company, read by %s", async (_, conversation, company, expected) => {
+])("a message about somebody of another company, read by %s", async (_, conversation, company, expected) => {
   const tip = { contentType: 1022, controlContent: "muted", inviteeCorps: [{ users: from(company, "North", "1") }] };
   expect(await read(tip, conversation)).toBe(expected);
 });

@@ -22,11 +22,11 @@ test.each<[message: Partial<PageMessage>, expected: string[]]>([
   [{ contentType: 34 }, ["isFileMsg", "isP2pFile"]],
   [{ contentType: 0, innerCustomCopy: 1001 }, ["isForwardMsg", "isTextMsg"]],
   [{}, []],
-])("%j is %j", (message, expected) => {
+])("the message %j is of kind %j", (message, expected) => {
   expect(namesOf(message).sort()).toEqual(expected);
 });
 
-test("red packets are events, and text is none", () => {
+test("red packets count as events and not as text", () => {
   expect([26, 76, 1002, 0, undefined].map((type) => getIsControlMsg(type as PageMessage["contentType"]))).toEqual([
     true,
     true,

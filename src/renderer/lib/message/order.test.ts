@@ -5,13 +5,13 @@ import { messageSort } from "./order.ts";
 const message = (sendTime: number, serverId: string, messageId: string) =>
   ({ sendTime, serverId, messageId }) as PageMessage;
 
-test("as numbered, also when times say otherwise", () => {
+test("messages are ordered by their number, also if their times differ from it", () => {
   const numbered = (sequence: number, sendTime: number, id: string) => ({ ...message(sendTime, id, id), sequence });
   const inOrder = [numbered(1, 5, "9"), numbered(2, 5, "8"), numbered(3, 4, "7")];
   expect(inOrder.toReversed().sort(messageSort)).toEqual(inOrder);
 });
 
-test("without numbers by time, then by server, then by id, as whole numbers", () => {
+test("without numbers they are ordered by time, then server id, then id, as integers", () => {
   const inOrder = [
     message(1, "99", "9"),
     message(2, "9", "9"),

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { buildDragBlueContentForRealClipboard } from "./plainText.ts";
 
-test("several copied messages say who wrote each and when, without those that must not be seen here", () => {
+test("several copied messages have sender and time each, and leave out restricted content", () => {
   const said = { senderName: "Ann", sendTimeStr: "3-5 09:07:03" };
   const messages = [
     { ...said, originalStr: "one" },

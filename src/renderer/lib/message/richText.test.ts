@@ -54,7 +54,7 @@ test.each<[what: string, items: RichTextItem[], msgStr: string, originalStr: str
   expect(await postProcessRichMessage({ richMessage }, group, viewer)).toMatchObject({ msgStr, originalStr });
 });
 
-test("markup turns back into what was sent", async () => {
+test("markup is converted back into the sent text", async () => {
   const richMessage = [{ text: "a😀" }, { emotion: "[OK]" }, { text: "b" }];
   const { msgStr } = await postProcessRichMessage({ richMessage }, group, viewer);
   expect(getEmotionStrFromHtmlStr(msgStr)).toBe("a😀[OK]b");
@@ -69,12 +69,12 @@ test.each<[what: string, message: Partial<PageMessage>, expected: string]>([
     { sender: "8" as UserId, sendUser: { name: "Bob", isExternal: true, externalCompanyName: "North" } },
     "来自North的Bob撤回了一条消息",
   ],
-])("revoked: %s", (_, message, expected) => {
+])("the text of a recalled message: %s", (_, message, expected) => {
   conversation_cache.setConv(group);
   expect(generateRevokeContent({ conversationId: group.conversationId, ...message }, viewer)).toBe(expected);
 });
 
-test("a forwarded record in short", async () => {
+test("the short text of a forwarded record", async () => {
   const messages = [
     { type: 0, sender: "8", richMessage: [{ atUserId: "9" }, { text: "1 < 2" }] },
     { type: 3, sender: "9", name: "a.txt", showConvNickName: true },
@@ -96,7 +96,7 @@ test.each([
   [group, "群聊的聊天记录"],
   [{ ...group, conversationId: "S:7_8", name: "Ann" } as ConversationRecord, "Ann和Bob的聊天记录"],
   [{ ...group, conversationId: "O:5", name: "" } as ConversationRecord, "聊天记录"],
-])("the record of a chat is called %s", (conversation, expected) => {
+])("the title of a chat's record is %s", (conversation, expected) => {
   expect(getForwardMsgTitle(conversation, { name: "Bob" })).toBe(expected);
 });
 
@@ -114,11 +114,11 @@ test.each<[what: string, message: Partial<PageMessage>, chat: string, history: s
     "",
     '请<span class="message_item__control_detail_highLight_history">收藏联系人</span>',
   ],
-])("an event's line: %s", (_, message, chat, history) => {
+])("the text of an event: %s", (_, message, chat, history) => {
   expect([false, true].map((isHistory) => getControlContent(message, isHistory))).toEqual([chat, history]);
 });
 
-test("links of applications as plain text, and texts cut by width", () => {
+test("links of applications become plain text, and texts are cut by width", () => {
   expect(getAtagContent(`<a class="x" href='http://a?b'>see</a> and <a href="">this</a><br>`)).toBe(
     "see[http://a?b] and this\n",
   );

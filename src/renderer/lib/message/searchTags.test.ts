@@ -8,6 +8,6 @@ test.each([
   ["οδος", "|ΟΔΟΣ| |οδοσ|"],
   ["отчёт", "|ОТЧЁТ|.docx"],
   ["a.(b", "a-(b |A.(B|"],
-])("%s is marked wherever a search finds it", (word, marked) => {
+])("%s is marked wherever a search would find it", (word, marked) => {
   expect(marked.replaceAll("|", "").split(hitsOf([word])!)).toEqual(marked.split("|"));
 });

@@ -32,22 +32,22 @@ test.each([
   [61, "01:01"],
   [3605, "60:05"],
   [3661, "1:01:01"],
-])("%i seconds left are %s", (left, text) => {
+])("%i remaining seconds are shown as %s", (left, text) => {
   const report = { current: 2, total: 2 + left, currentTransferBaseValue: 1, transferTime: 1000 };
   expect(withProgress(task, report).remainTime).toBe(text);
 });
 
-test("the last second stays one until the end", () => {
+test("the last second is shown until the end", () => {
   const report = { current: 800, total: 1000, currentTransferBaseValue: 300, transferTime: 500 };
   expect(withProgress(task, report).remainTime).toBe("00:01");
 });
 
-test("a download leaves a fifth of its bar for the safety check", () => {
+test("the last fifth of a download's progress is for the safety check", () => {
   const report = { current: 50, total: 100, currentTransferBaseValue: 40, transferTime: 1000 };
   expect(withProgress(task, report, { isChecked: true })).toMatchObject({ persent: 40, speed: "下载中(10B/S)" });
 });
 
-test("a direct transfer that the server takes over goes on from where it was", () => {
+test("a direct transfer that continues by server keeps its progress", () => {
   const direct = { ...task, isP2p: true, persent: 60 };
   const report = (current: number) => ({ current, total: 100, currentTransferBaseValue: 1 });
   const taken = withProgress(direct, report(0), { isStart: true });
@@ -57,6 +57,6 @@ test("a direct transfer that the server takes over goes on from where it was", (
   expect(withProgress(withProgress(direct, report(100)), report(100)).persent).toBe(60);
 });
 
-test("a folder that is packed", () => {
+test("the progress of packing a folder", () => {
   expect(withPacking(task, { current: 1, total: 3 })).toMatchObject({ speed: "正在压缩中(33.3%)", type: "compress" });
 });

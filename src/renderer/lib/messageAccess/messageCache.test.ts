@@ -11,11 +11,11 @@ beforeEach(() => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-test("files of one message have keys of their own", () => {
+test("files of one message have separate keys", () => {
   expect([message("12"), message("12", { fileIndex: 0 })].map(getMsgUniqid)).toEqual(["R:1:12", "R:1:120"]);
 });
 
-test("a record stored again is merged, and readers get copies", () => {
+test("a stored record is merged with the former one, and readers get copies", () => {
   const first = message("1", { name: "a", size: 5 });
   cache.setMessage(first);
   first.url = "found later";
@@ -25,13 +25,13 @@ test("a record stored again is merged, and readers get copies", () => {
   expect(first.name).toBe("a");
 });
 
-test("an entry of the list is no record", () => {
+test("an entry of the list is not a record", () => {
   cache.setMessage(createTemplateMessage(message("1")) as unknown as PageMessage);
   expect(cache.getAllcurrentMessages()).toEqual([]);
   expect(updateMessageKvs("R:1:1", { name: "a" })).toBeUndefined();
 });
 
-test("a message that comes again has its row drawn again", () => {
+test("a message that arrives again is drawn again", () => {
   const list: TemplateMessage[] = [];
   pushNewMessageToState(list, message("1", { sendStatus: "sending", size: 5 }));
   pushNewMessageToState(list, message("2"));
@@ -45,7 +45,7 @@ test("a message that comes again has its row drawn again", () => {
   expect(cache.getMessage("R:1:1")).toMatchObject({ size: 5 });
 });
 
-test("favourites become one list, and what is in a record knows its kind", () => {
+test("favourites become one list, and messages in a record have their kind", () => {
   const record = { title: "", count: 1, isShareHistory: false, messages: [{ type: 3 }] };
   const forwarded = message("1", {
     sendStatus: "sendFail",

@@ -40,13 +40,13 @@ test.each<[string, Partial<PageMessage>, unknown[]]>([
   expect(seen).toEqual(expected);
 });
 
-test("a quick look opens cards, but starts no program for a file", async () => {
+test("a quick preview opens cards, but starts no program for a file", async () => {
   await quickLook({ contentType: 3, fileLocalPath: "/a.txt" });
   await quickLook({ contentType: 13, url: "https://a.example/" });
   expect(seen).toEqual(["https://a.example/"]);
 });
 
-test("a picture of unknown size is measured for its viewer", async () => {
+test("a picture of unknown size is measured before it is shown", async () => {
   await openWindowsImg({ contentType: 1, fileLocalPath: "file:///a.png" } as PageMessage, true);
   expect(seen).toMatchObject([{ showImgPreviewWin: [{ param: { msg: { width: 40, height: 30 } } }] }]);
 });

@@ -34,7 +34,7 @@ test.each<[string, Partial<PageMessage>, string]>([
   expect(await findPicture(message)).toMatchObject({ imageLocalPath, fileStatus: imageLocalPath ? "" : "failed" });
 });
 
-test("what was shown once is there at once; the sender's own file too, unless it would take all memory", async () => {
+test("pictures that were shown before are available at once, also the sender's own if not too large", async () => {
   await findPicture({ url: "a" });
   const messages = [{ url: "a" }, { url: "b" }, { path: "/own" }, { path: "/own", ...HUGE }];
   const shown = messages.map((message) => knownPicture(message).imageLocalPath);

@@ -23,7 +23,7 @@ test.each([
 
 const { IMAGE, VIDEO, TEXT, UNREADABLE } = ContentType;
 
-test("a message that nothing can be made of is one that says so, in lists and in rows, and the others stand", async () => {
+test("a message that cannot be processed is replaced by a text that says so, and the others are shown", async () => {
   const report = vi.fn();
   vi.stubGlobal("reportError", report);
   onTestFinished(() => void vi.unstubAllGlobals());
@@ -50,6 +50,6 @@ test.each<[message: Partial<PageMessage>, width: number, height: number]>([
   [{ contentType: IMAGE, width: 0, height: 120 }, 300, 120],
   [{ contentType: VIDEO, width: 9, height: 9, videoWidth: 600, videoHeight: 300 }, 300, 150],
   [{ contentType: TEXT }, 0, 0],
-])("%o takes %i x %i", (message, msgItemWidth, msgItemHeight) => {
+])("%o has the size %i x %i", (message, msgItemWidth, msgItemHeight) => {
   expect(calculateMsgItemSize(message)).toEqual({ msgItemWidth, msgItemHeight });
 });

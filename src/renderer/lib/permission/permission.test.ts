@@ -149,7 +149,7 @@ test.each<[string, () => void, number]>([
   expect(vi.mocked(ipcInvoke).mock.lastCall).toEqual(["end_authorisation"]);
 });
 
-test("a window too small for that has the main one ask, and takes its own answer alone", async () => {
+test("a window that is too small for authorising asks the main one, and accepts only the own answer", async () => {
   vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue({ x: 0, y: 0, width: 399, height: 500 });
   vi.mocked(ipcGetMainWinId)
     .mockResolvedValueOnce(undefined)
@@ -164,13 +164,13 @@ test("a window too small for that has the main one ask, and takes its own answer
   expect((await checked).code).toBe(CODE.success);
 });
 
-test("while another window has somebody authorise, this one does not", async () => {
+test("while another window is authorising, this one does not ask too", async () => {
   vi.mocked(ipcInvoke).mockResolvedValue(false);
   const result = await check({ action: ACTION.externalChat, onlyAuth: true, authExpired: true });
   expect([result.code, shown, permissionDialogs.size]).toEqual([CODE.authIng, ["正在授权"], 0]);
 });
 
-test("an engine that stays silent ends a check with a text", async () => {
+test("if the engine does not answer, the check ends with a message", async () => {
   vi.useFakeTimers();
   const checked = check(voip, { "profile/canUseVoip": new Promise(() => {}) });
   await vi.advanceTimersByTimeAsync(20_000);
@@ -202,14 +202,14 @@ test.each<[string, EngineAnswer<typeof ADD>[], Code, string[], number[]]>([
   expect(sent().map((args) => (args as { operateType: number }).operateType)).toEqual(operations);
 });
 
-test("whoever still has the person among their contacts is sent nothing", async () => {
+test("somebody who still has the person as a contact gets no new application", async () => {
   const known = {
     "profile/isOnlyOtherSideFriend": async () => ({ data: { isOnlyOtherSideFriend: sent().length < 2 } }),
   };
   expect([(await add([checked, { code: 0 }], known)).code, shown]).toEqual([CODE.success, ["已添加"]]);
 });
 
-test("whoever wants a word first gets what the person writes, and a double click asks for it once", async () => {
+test("an application that needs a text sends what the person writes, and a double click asks once", async () => {
   const results = Promise.all([add([{ code: -2013 }]), add([{ code: -2013 }])]);
   await vi.waitFor(() => expect([...permissionDialogs]).toMatchObject([{ options: { userId: "8", from: 102 } }]));
   await vi.waitFor(() => expect(sent()).toHaveLength(2));
@@ -218,7 +218,7 @@ test("whoever wants a word first gets what the person writes, and a double click
   expect(permissionDialogs.size).toBe(0);
 });
 
-test("an authorisation that has run out is renewed, and the contact added after all", async () => {
+test("an expired authorisation is renewed, and then the contact is added", async () => {
   pressed = 1;
   const result = add([{ code: -18000088 }, checked, { code: 0 }]);
   await vi.waitFor(() => expect([...permissionDialogs]).toMatchObject([{ options: { authExpired: true } }]));
@@ -226,12 +226,12 @@ test("an authorisation that has run out is renewed, and the contact added after 
   expect([(await result).code, shown]).toEqual([CODE.success, ["外部沟通授权已过期，请重新授权后使用", "已发送"]]);
 });
 
-test("without the cloud a contact is added all the same", async () => {
+test("contacts can be added without the cloud service too", async () => {
   expect((await add([checked, { code: 0 }], noCloud)).code).toBe(CODE.success);
   expect(sent()).toHaveLength(2);
 });
 
-test("of several people those are named who have to be left out", async () => {
+test("a check of several people names those who have to be left out", async () => {
   const denied = { "profile/filterApplyChatUserIds": { applyUserIds: ["8"] } };
   const users = [ann, bob];
   const result = await check({ action: ACTION.addGroupMember, users, handle: false }, denied);
@@ -242,7 +242,7 @@ test("of several people those are named who have to be left out", async () => {
   ).toBe(21);
 });
 
-test("a window too small for a dialog has it shown beside it", async () => {
+test("a dialog for a window that is too small opens beside it", async () => {
   vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue({ x: 0, y: 0, width: 499, height: 300 });
   await check(voip, refused);
   await vi.waitFor(() => expect([shown, shownBeside]).toEqual([[], ["你没有权限和Ann · Bank聊天/通话"]]));
@@ -252,7 +252,7 @@ test.each([
   [CODE.success, undefined],
   [CODE.authExpired, "x"],
   [CODE.addFailed, "添加失败"],
-])("the text of code %i beside the server's", (code, text) => {
+])("the text for code %i and the server's own text", (code, text) => {
   expect(getMessageByCode(code, "x")).toBe(text);
 });
 
@@ -275,7 +275,7 @@ test.each([
   ["Meeting", "meeting"],
   ["外部沟通", "external"],
   ["a newer one", "cloud"],
-])("in English a service is known by its name in either language: %s", async (name, type) => {
+])("in English, a service is recognised by its name in either language: %s", async (name, type) => {
   vi.stubGlobal("document", { documentElement: {} });
   await loadTranslations("?lang=en_US");
   onTestFinished(() => loadTranslations("?lang=zh_CN"));

@@ -49,7 +49,7 @@ test.each<[string, Record<string, object | undefined>, boolean, string, string]>
   if (described) expect(described).toMatchObject({ searchUserDesc: "院办" });
 });
 
-test("a full list gets nothing more", async () => {
+test("a full list gets no further results", async () => {
   answerWith(there);
   const found = await searchContact({ keyword: "k", userCount: 200, departmentCount: 200 });
   const full = departments(...Array.from({ length: 200 }, (_, at) => at + 100)) as ContactNode[];

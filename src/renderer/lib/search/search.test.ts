@@ -44,7 +44,7 @@ test.each<[string, Engine, string, string]>([
   ["the server alone, in its order", { near: "", far: "xyzx" }, "[] x y z", "x y z"],
   ["without the server", { near: "abcdefgh" }, "[查看更多] a b c", "a b c d e f g h"],
   ["nobody", { near: "", far: "" }, "", ""],
-])("people: %s", async (_, engine, few, all) => {
+])("found people: %s", async (_, engine, few, all) => {
   answerWith(engine);
   const found = await find();
   expect(shown(initBuildResItems(found))).toBe(`${few} openHistory`.trim());
@@ -68,12 +68,12 @@ test.each<[string, RowOptions, string]>([
     { maySearchPhone: true },
     "[查看更多] R:1 R:2 R:3 R:4 R:5 [查看更多] FILEASSIST O:1 O:2 O:3 O:4 openHistory searchPhone",
   ],
-])("rows: %s", async (_, options, rows) => {
+])("rows of the results: %s", async (_, options, rows) => {
   answerWith({ near: "", groups: 6, apps: [FILES, ...rooms("O", 5), FOLDER] });
   expect(shown(initBuildResItems(await find("123 456"), options))).toBe(rows);
 });
 
-test.each(["12345", "12345a"])("%s is no number to look up", async (keyword) => {
+test.each(["12345", "12345a"])("%s is not looked up as a phone number", async (keyword) => {
   answerWith({ near: "" });
   expect(shown(initBuildResItems(await find(keyword), { maySearchPhone: true }))).toBe("openHistory");
 });
@@ -89,13 +89,13 @@ test.each<[string, object[], string]>([
     "O:2 O:1 O:3",
   ],
   ["stay away when the engine has seen them all", [{ conversationId: "O:7", creatorId: "0" }], "O:7"],
-])("applications in which nobody has written yet %s", async (_, apps, ids) => {
+])("applications without messages %s", async (_, apps, ids) => {
   answerWith({ near: "", apps });
   const found = await find("travel", workbench);
   expect(found.apps.map(({ conversationId }) => conversationId).join(" ")).toBe(ids);
 });
 
-test("an engine that does not answer is asked once", async () => {
+test("an engine that does not answer is asked only once", async () => {
   vi.mocked(request)
     .mockReset()
     .mockResolvedValue({ code: 4 } as never);
@@ -103,7 +103,7 @@ test("an engine that does not answer is asked once", async () => {
   expect(request).toHaveBeenCalledOnce();
 });
 
-test("the workbench finds what it knows itself while the engine fails", async () => {
+test("the workbench finds known applications although the engine fails", async () => {
   vi.mocked(request).mockResolvedValue({ code: 4 } as never);
   const { hasFailed, apps } = await searchWorkbench("mail", workbench);
   expect([hasFailed, apps.map(({ name }) => name)]).toEqual([true, ["Mail"]]);

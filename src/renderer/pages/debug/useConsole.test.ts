@@ -3,7 +3,7 @@ import { withoutPasswords } from "./useConsole.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
 
-test("what is remembered holds no password, however deep it stands", () => {
+test("stored commands contain no passwords at any depth", () => {
   const args = { account: "lin", oldPassword: "a", more: [{ userNewPassword: { text: "b" } }] };
   expect(withoutPasswords(args, JSON.stringify(args))).toBe(
     '{"account":"lin","oldPassword":"","more":[{"userNewPassword":""}]}',

@@ -14,7 +14,7 @@ const text = (fieldId: string, name: string, value: string): CustomField => ({
 });
 const lin: Partial<UserRecord> = { name: "林晓雨", englishName: "Lin", phone: "8201" };
 
-test("a record that arrives late leaves alone what is being typed, and only that is saved", () => {
+test("a late answer does not replace what is being typed, and only typed changes are saved", () => {
   const edits = { phone: { value: "8" }, "custom 2": { value: "B302" } };
   const fields = [text("1", "地点", "A"), text("2", "地点", "B")];
   const rows = rowsOf({ ...lin, name: "林小雨", phone: "9999", customFields: fields }, free, edits);
@@ -32,7 +32,7 @@ test("a record that arrives late leaves alone what is being typed, and only that
   });
 });
 
-test("what is hidden can be changed unless it is fixed; a hidden position is never shown", () => {
+test("a hidden field can be changed unless it is fixed, and a hidden position is never shown", () => {
   const hidden = { ...lin, isHideEnglishName: true, isHidePhone: true, isHidePosition: true };
   const rows = rowsOf(hidden, { ...free, noEditDefaultFields: [5] }, {});
 
@@ -45,7 +45,7 @@ test.each([
   ["a-b-", "开头或结尾"],
   ["-a", "开头或结尾"],
   ["林", "只能由"],
-])("the alias %o", (alias, problem) => {
+])("whether the alias %o is valid", (alias, problem) => {
   expect(aliasProblem(alias)).toContain(problem);
   if (!problem) expect(aliasProblem(alias)).toBe("");
 });
@@ -63,6 +63,6 @@ test.each([
     { zoom: 2, x: 0.5, y: 0.5 },
     { side: 1500, left: 1250, top: 750 },
   ],
-])("the frame %o stays in the picture", (framing, part) => {
+])("the frame %o stays inside the picture", (framing, part) => {
   expect(framedPart(4000, 3000, framing)).toEqual(part);
 });

@@ -14,7 +14,7 @@ const entries = (...messages: PageForwardedMessage[]) =>
 const all = (list: RecordEntry[]): RecordEntry[] =>
   list.flatMap((entry) => [entry, ...all((entry.forwardMessage?.messages ?? []) as RecordEntry[])]);
 
-test("files of all records in a record are told apart, and the oldest message comes first", () => {
+test("files in nested records have separate ids, and the oldest message comes first", () => {
   const inner = (time: number) => ({
     type: 4,
     time,
@@ -26,7 +26,7 @@ test("files of all records in a record are told apart, and the oldest message co
   expect(found[0]).toMatchObject({ contentType: 4, conversationId: "c", fileCheckMesasgeId: "90071992547409930005" });
 });
 
-test("a record fifty levels deep ends where nobody looks any more", () => {
+test("very deeply nested records are cut off", () => {
   let deep: PageForwardedMessage = { type: 0, time: 1 };
   for (let level = 0; level < 50; level++) deep = { type: 4, time: 1, forwardMessage: record(deep) };
   expect(all(entries(deep))).toHaveLength(LEVELS);
@@ -37,7 +37,7 @@ test.each<[string, (number | undefined)[], string, string]>([
   ["several days", [DAY, 3 * DAY], "01-02 00:00 ", "1970-01-02 - 1970-01-04 "],
   ["several years", [DAY, 400 * DAY], "1970-01-02 00:00 ", "1970-01-02 - 1971-02-05 "],
   ["no time, or none that there is", [undefined, 1e20], "unknown", ""],
-])("times of a record with %s", (_, times, first, range) => {
+])("the times shown for a record with %s", (_, times, first, range) => {
   const found = entries(...times.map((time) => ({ type: 0, time })));
   expect(timeText(found[0]!, onlyYear(found))).toBe(first);
   expect(rangeDate(found)).toBe(range);

@@ -29,7 +29,7 @@ test.each([
   ["a new owner: the same, whatever they are", PickedFor.owner, false, "amps"],
   ["muting: whoever does not manage the group", PickedFor.muting, false, "g(m)ps"],
   ["speaking while all are muted", PickedFor.muting, true, "gmp(s)"],
-])("for %s", (_, part, isAllMuted, expected) => {
+])("the people offered for %s", (_, part, isAllMuted, expected) => {
   const group = { memberList: members, creatorId: OWNER! };
   const choices = choicesFor(part, users, group, { order: { isEnglishNameFirst: false }, isAllMuted });
   expect(choices.map(({ userId, disabled }) => (disabled ? `(${userId})` : userId)).join("")).toBe(expected);

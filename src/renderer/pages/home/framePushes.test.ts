@@ -40,14 +40,14 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("the desktop's badge is the sum of unread messages and applications, and empty for none", async () => {
+test("the number on the desktop icon counts unread messages and applications, and disappears at 0", async () => {
   expect(badge()).toBe("");
   useMessage().conversations = [{ conversationId: "R:1", externalType: "none", unreadCount: 3 } as never];
   await push("profile/applyUserChange", { unreadCount: 2 });
   expect(badge()).toBe("5");
 });
 
-test("only one's own departments go into one's own record, and none after the frame has gone", async () => {
+test("pushed departments change only the own record, and nothing after the page was closed", async () => {
   const tell = (userId: string, name: string) =>
     push("profile/queryedLocalUserInfo", { departmentInfos: [{ userId, allDepartmentInfo: [name] }] });
   await tell("1", "own");
@@ -57,7 +57,7 @@ test("only one's own departments go into one's own record, and none after the fr
   expect(useUser().currUserInfo).toMatchObject({ name: "Lin", allDepartmentInfo: ["own"] });
 });
 
-test("a card that asks gets the departments of the ten people looked up last, each once", async () => {
+test("a card gets the departments of the ten people requested last, each once", async () => {
   for (const userId of "a b c d e f g h i j k c".split(" ")) {
     await push("profile/queryedLocalUserInfo", { departmentInfos: [{ userId, allDepartmentInfo: [] }] });
   }
@@ -67,7 +67,7 @@ test("a card that asks gets the departments of the ten people looked up last, ea
   expect(ipcSendMsgByWinId).toHaveBeenLastCalledWith(7, "hiddenUserDepartments", expected);
 });
 
-test("a new mode of receipts holds at once, and everything else is read again a second later", async () => {
+test("a changed mode of read receipts applies at once, and all other values are read a second later", async () => {
   const update = vi.spyOn(corpConfig, "updateCorpConfig").mockResolvedValue();
   await push("message/readRecieptModeChanged", { kReadReceiptMode: false });
   expect(update.mock.calls).toEqual([["isReadReceiptMode", false]]);

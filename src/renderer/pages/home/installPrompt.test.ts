@@ -35,10 +35,10 @@ test.each<[string, string[], boolean[]]>([
   ],
   ["anew for another version", ["1", "1 2.1", "1 2.1"], [true, true, false]],
   ["anew when the organisation tells everybody", ["1", "1 2.0 told", "1", "1"], [true, true, true, false]],
-])("an offer is made %s", async (_, times, expected) => {
+])("an update is offered %s", async (_, times, expected) => {
   expect(await promptsAt(times)).toEqual(expected);
 });
 
-test("a forced one is made each time", async () => {
+test("a required update is offered each time", async () => {
   expect(await promptsAt(["1", "1", "1", "1"], 1)).toEqual([true, true, true, true]);
 });

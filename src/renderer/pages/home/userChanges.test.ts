@@ -32,7 +32,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test("pushes that follow each other are answered by one question; strangers and whole directories by none", async () => {
+test("several pushes lead to one request, and unknown people or whole directories to none", async () => {
   const changes = createUserChanges(() => false);
   changes.take(people("2", "9"));
   await vi.advanceTimersByTimeAsync(100);
@@ -45,7 +45,7 @@ test("pushes that follow each other are answered by one question; strangers and 
   expect(useUser().currUserInfo.name).toBe("new 1");
 });
 
-test("what changes during a question is asked for right after it, also when the question has failed", async () => {
+test("changes during a request are requested right after it, also when it has failed", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const changes = createUserChanges(() => true);
   const first = Promise.withResolvers<object>();
@@ -61,7 +61,7 @@ test("what changes during a question is asked for right after it, also when the 
   expect(asked).toEqual([["9"], ["2"], ["3"]]);
 });
 
-test("an answer that comes after the sign-out leaves nothing behind", async () => {
+test("an answer that comes after signing out is dropped", async () => {
   const changes = createUserChanges(() => false);
   const late = Promise.withResolvers<object>();
   answer = () => late.promise;

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { ref } from "vue";
 import { useView, zoomed } from "./useView.ts";
 
-test("the wheel zooms by a fifth, finds the fitted size again, and has its ends", () => {
+test("the wheel zooms in steps of a fifth, stops at the fitted size, and has limits", () => {
   const way = (from: number, factor: number, steps: number) =>
     Array.from({ length: steps }, () => {
       from = zoomed(from, factor);
@@ -15,7 +15,7 @@ test("the wheel zooms by a fifth, finds the fitted size again, and has its ends"
 
 const wheel = (timeStamp: number, deltaY: number) => ({ timeStamp, deltaY }) as WheelEvent;
 
-test("a picture on its side fits, and what is dragged covers the area as far as it can", () => {
+test("a turned picture fits the window, and a dragged one never leaves empty space if it is larger", () => {
   const view = useView(ref({ width: 1000, height: 500 }), ref({ width: 400, height: 400 }));
   expect(view.style.value).toMatchObject({ width: "400px", height: "200px" });
   view.drag(10, 0);

@@ -30,7 +30,7 @@ const answersAfter = (seconds: number, answer: object) =>
     .mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, seconds * 1000, answer)) as never);
 const welcome = { code: 0, data: { loginUserId: "1" } };
 
-test("a server that takes 30 seconds frees the form meanwhile, and its answer still counts", async () => {
+test("if the server takes 30 seconds, the form can be used meanwhile, and the answer still signs in", async () => {
   const { page, doLogin } = start();
   answersAfter(30, welcome);
   doLogin("lin", "right");
@@ -40,7 +40,7 @@ test("a server that takes 30 seconds frees the form meanwhile, and its answer st
   expect(enterHome).toHaveBeenCalledOnce();
 });
 
-test("but not after somebody has tried anew", async () => {
+test("a late answer does not sign in after somebody has tried again", async () => {
   const { page, doLogin } = start();
   answersAfter(30, welcome);
   doLogin("lin", "right");
@@ -52,7 +52,7 @@ test("but not after somebody has tried anew", async () => {
   expect(page.errMsg).toContain("帐号已禁用");
 });
 
-test("an identity provider's cookies are handed on also when its code is refused", async () => {
+test("cookies of an identity provider are passed on although its code is refused", async () => {
   const { page, doLoginCode } = start();
   vi.mocked(request).mockResolvedValue({ code: 1, data: { message: "已失效" } } as never);
   await doLoginCode({ code: "c", cookies: [{ name: "sid" }] });

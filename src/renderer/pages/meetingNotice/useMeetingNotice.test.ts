@@ -66,7 +66,7 @@ test.each([
   expect([isRinging, isClosed(), rejections()]).toEqual([false, true, []]);
 });
 
-test("the time of the ring does not take the notice away while somebody is being let in", async () => {
+test("the notice stays beyond the ringing time while the person is entering the meeting", async () => {
   const { promise, resolve } = Promise.withResolvers<{ code: number }>();
   vi.mocked(enterMeeting).mockReturnValue(promise);
   begin();
@@ -79,7 +79,7 @@ test("the time of the ring does not take the notice away while somebody is being
   expect(isClosed()).toBe(true);
 });
 
-test("who is refused keeps the notice, without its ring, until its time is up", async () => {
+test("if entering is refused, the notice stays without sound until its time is over", async () => {
   vi.mocked(enterMeeting).mockResolvedValue({ code: 1 });
   begin();
   await notice.enter(true);
@@ -91,7 +91,7 @@ test("who is refused keeps the notice, without its ring, until its time is up", 
 test.each([
   ["is heard", () => vi.mocked(request).mockResolvedValue({ code: 0 } as never)],
   ["fails", () => vi.mocked(request).mockResolvedValue({ code: 1 } as never)],
-])("who declines is left in peace, also when that %s", async (_, answer) => {
+])("declining closes the notice, also when that %s", async (_, answer) => {
   answer();
   begin();
   await notice.decline();
@@ -115,7 +115,7 @@ test.each<[string, (() => void) | undefined, number, boolean]>([
   ["it is cancelled", () => changed(MeetingStatus.Quit), 0, true],
   ["somebody answers", () => changed(MeetingStatus.ReadyToProgress), 0, false],
   ["another one is cancelled", () => changed(MeetingStatus.Quit, "830002"), 0, false],
-])("whether the notice has gone when %s", async (_, happen, ms, closed) => {
+])("whether the notice closes when %s", async (_, happen, ms, closed) => {
   begin();
   happen?.();
   await vi.advanceTimersByTimeAsync(ms);

@@ -40,7 +40,7 @@ test.each([
   ["around the end", ["End", "ArrowDown"], 2],
   ["the next with this letter", ["f", "F"], 6],
   ["out of the submenu again", ["m", "Enter", "Escape", "ArrowDown"], 6],
-])("keys mark %s", (_, keys, id) => {
+])("arrow keys highlight %s", (_, keys, id) => {
   const { press } = openMenu();
   for (const key of [...keys, "Enter"]) press(key);
   expect(chosen.mock.calls).toEqual([[id]]);
@@ -64,7 +64,7 @@ test("a submenu stays open while the pointer crosses other items or leaves the m
   expect(open.value).toEqual([0]);
 });
 
-test("a disabled item neither opens nor does anything", () => {
+test("a disabled item does nothing", () => {
   const { open, hover, choose } = openMenu();
   for (const entry of [0, 5]) {
     hover(0, entry);

@@ -136,7 +136,7 @@ test.each<[string, 1 | 2 | 3, (dialog: Calling) => unknown, { asks: string[]; op
     (dialog) => [dialog.cancel(), tell("onWinClose")],
     { asks: LEFT, opens: [] },
   ],
-])("a calling dialog: %s", async (_, type, act, { asks, opens }) => {
+])("the dialog of an outgoing request: %s", async (_, type, act, { asks, opens }) => {
   const given = {
     type,
     roomId: "9",
@@ -161,7 +161,7 @@ test.each<[string, 1 | 2 | 3, (dialog: Calling) => unknown, { asks: string[]; op
   expect(isClosed()).toBe(asks.length + opens.length > 0);
 });
 
-test("whoever gives up before the room is there leaves nobody ringing", async () => {
+test("cancelling a request before its room exists leaves nobody ringing", async () => {
   const { promise, resolve } = Promise.withResolvers<object>();
   vi.mocked(request).mockImplementationOnce(() => promise as never);
   const dialog = page.run(() =>
@@ -177,7 +177,7 @@ test("whoever gives up before the room is there leaves nobody ringing", async ()
   expect(isClosed()).toBe(true);
 });
 
-test("a dialog that breaks while it rings says so, and can be closed at once", async () => {
+test("a dialog that fails while it rings says so and can be closed at once", async () => {
   vi.mocked(ipcGetCurrentWinId).mockRejectedValueOnce(new Error("broken"));
   page.run(() => useCalling({ type: 2, currUserInfo: ann, currentConversation: conversation } as never));
   await wait();
@@ -190,7 +190,7 @@ test("a dialog that breaks while it rings says so, and can be closed at once", a
 test.each([
   ["nobody can be rung", "voip/createVoipRoom", 34, 2, "其他终端已在通话中"],
   ["the screen cannot be had", "voip/captureScreen", 1, 3, "无法获取屏幕画面，远程协助已结束"],
-])("when %s, the dialog says so and goes", async (_, command, code, type, text) => {
+])("when %s, the dialog says so and closes", async (_, command, code, type, text) => {
   answers[command] = { ...answers[command], code };
   page.run(() => useCalling({ type, currUserInfo: ann, currentConversation: conversation } as never));
   await wait();
@@ -219,7 +219,7 @@ test.each<[string, (request: Request) => unknown, number, string[], string[]]>([
   ["taken back", () => push("voip/roomClearWithId", { roomId: "9" }), 800, [], []],
   ["answered on another device", () => push("voip/roomHasHandle", { roomId: "9" }), 800, [], []],
   ["out of time", () => push("voip/roomInviteTimeOut"), 0, [], []],
-])("a request that is %s", async (_, act, ms, asks, opens) => {
+])("an incoming request that is %s", async (_, act, ms, asks, opens) => {
   const room = { roomId: "9", roomType: 5 };
   const invitation = { roomData: room, currentRoomInfo: room, initiator: ann, currentConversation: conversation };
   const shown = page.run(() => useInvitation(invitation as unknown as RemoteInvitation))!;
@@ -246,7 +246,7 @@ test.each<[string, () => unknown]>([
   ["the title bar or the desktop", () => tell("onWinClose")],
   ["the other side", () => change(2)],
   ["all of them at once", () => [tell("CloseRemote"), tell("showRemoteTip", false), change(2)]],
-])("a session is ended once by %s, after what is held was let go", async (_, act) => {
+])("a session is ended once by %s, after all held keys were released", async (_, act) => {
   const letGo = vi.fn(() => void request("voip/captureScreen", { drawMouse: false, end: true }));
   page.run(() => useSession({ type: 3, roomId: "9", userName: "Ann", userInfo: ann } as never, letGo));
   tell("showRemoteTip", true);
@@ -260,7 +260,7 @@ test.each<[string, () => unknown]>([
   expect(isClosed()).toBe(true);
 });
 
-test("whoever ends a session is out of it at once, though the microphone is still being opened", async () => {
+test("ending a session takes effect at once, although the microphone is still being opened", async () => {
   const session = { type: 3, roomId: "9", userName: "Ann", userInfo: ann } as never;
   const { end } = page.run(() => useSession(session, () => {}))!;
   await wait(200);
@@ -272,7 +272,7 @@ test("whoever ends a session is out of it at once, though the microphone is stil
   expect(asked()).toEqual(LEFT);
 });
 
-test("a session ends at once though the screen cannot be taken back yet", async () => {
+test("a session ends at once although the screen cannot be released yet", async () => {
   const session = { type: 3, roomId: "9", userName: "Ann", userInfo: ann } as never;
   const { end } = page.run(() => useSession(session, () => new Promise(() => {})))!;
   await wait(200);
@@ -283,7 +283,7 @@ test("a session ends at once though the screen cannot be taken back yet", async 
   expect(isClosed()).toBe(true);
 });
 
-test("nobody stays in a session that has got no window", async () => {
+test("a session whose window cannot open is left again", async () => {
   failing.windows = true;
   const room = { roomId: "9", roomType: 5 };
   const invitation = { roomData: room, currentRoomInfo: room, initiator: ann, currentConversation: conversation };
@@ -300,7 +300,7 @@ test("nobody stays in a session that has got no window", async () => {
   expect(asked().slice(1)).toEqual(["closeVoipRoom 9 1", ...LEFT]);
 });
 
-test("a session that is over before its window is there ends at once", async () => {
+test("a session that is over before its window has opened closes that at once", async () => {
   answers["voip/getCurrentRoom"] = { code: 1 };
   page.run(() => useSession({ type: 2, roomId: "9", userName: "Ann", userInfo: ann } as never, () => {}));
   await wait();

@@ -88,7 +88,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("whoever calls rings everybody, opens the devices, and talks as soon as somebody comes", async () => {
+test("a call rings all people, opens the devices, and begins when somebody joins", async () => {
   await begin(2, "2");
   expect(asked("voip/createVoipRoom")).toEqual([
     { conversationId: "R:1", userIds: ["1", "2"], voipType: 0, roomId: 0 },
@@ -117,7 +117,7 @@ test.each([
   [5001, "对方正在通话中"],
   [5003, "对方未登录"],
   [100, "对方已挂断"],
-])("the end of a call between two by reason %i says %s, and leaves the room once", async (reason, text) => {
+])("a call of two that ends with reason %i says %s and leaves the room once", async (reason, text) => {
   await begin(1, "2");
   await change(5, { userId: "1", video: true }, gone("2", reason));
   expect(said()).toEqual([text]);
@@ -133,7 +133,7 @@ test.each<[string, number[], boolean]>([
   ["nobody is signed in", [5003, 5003], true],
   ["one says no", [2, 1], false],
   ["one is busy", [5001, 2], false],
-])("of a group call that fails because %s", async (_, [one = 0, other = 0], isAskedAgain) => {
+])("the message for a group call that fails because %s", async (_, [one = 0, other = 0], isAskedAgain) => {
   await begin(4, "2", "3");
   await change(5, { userId: "1" }, gone("2", one), gone("3", other));
   expect(core.call).toMatchObject({ showReinviteAll: isAskedAgain, endFlag: !isAskedAgain });
@@ -143,7 +143,7 @@ test.each<[string, number[], boolean]>([
   expect(playVoipSound).toHaveBeenLastCalledWith("call");
 });
 
-test("why somebody has left a group shows for three seconds, and whoever joins gets a name", async () => {
+test("the reason why a member has left is shown for three seconds, and new members get their names", async () => {
   await begin(4, "2", "3");
   await change(5, { userId: "1" }, { userId: "2" }, gone("3", 100), { userId: "4" });
   const shows = () => core.call.plist.find(({ userId }) => userId === "3")?.isShowCloseReason;
@@ -177,14 +177,14 @@ test.each([
   [61, "对方不是你的联系人，无法呼叫"],
   [6, "你还不是对方的联系人，无法呼叫"],
   [1, "呼叫失败"],
-])("a call refused with code %i says why and closes", async (code, text) => {
+])("a call refused with code %i shows the reason and closes", async (code, text) => {
   answers["voip/createVoipRoom"] = () => ({ code });
   await begin(2, "2");
   await vi.advanceTimersByTimeAsync(2000);
   expect([said(), asked("voip/closeVoipRoom"), close.mock.calls.length]).toEqual([[text], [], 1]);
 });
 
-test("hung up before the room is there, it is left as soon as it is", async () => {
+test("a call cancelled before its room exists leaves that as soon as it does", async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   answers["voip/createVoipRoom"] = () => promise.then(() => ({ code: 0, roomId: "9" }));
   vi.mocked(request).mockImplementation(
@@ -201,7 +201,7 @@ test("hung up before the room is there, it is left as soon as it is", async () =
   expect(close).toHaveBeenCalledOnce();
 });
 
-test("whoever hangs up is out of the room at once, though a device is still being opened", async () => {
+test("hanging up leaves the room at once, although a device is still being opened", async () => {
   await begin(2, "2");
   vi.mocked(request).mockImplementation(((command: string) =>
     command === "voip/openAudio" ? new Promise(() => {}) : Promise.resolve({ code: 0 })) as never);
@@ -210,7 +210,7 @@ test("whoever hangs up is out of the room at once, though a device is still bein
   expect(asked("voip/closeVoipRoom")).toHaveLength(1);
 });
 
-test("whoever is left behind in a call is free at once, and reads why for a moment", async () => {
+test("when the other person hangs up, the room is left at once and the reason shown for a moment", async () => {
   await begin(2, "2");
   await change(5, { userId: "1" }, { userId: "2" });
   await change(5, { userId: "1" }, gone("2", 100));
@@ -219,7 +219,7 @@ test("whoever is left behind in a call is free at once, and reads why for a mome
   expect([asked("voip/closeVoipRoom").length, close.mock.calls.length]).toEqual([1, 1]);
 });
 
-test("what is heard before the room has its id counts once it is known, and that of another room never", async () => {
+test("events that arrive before the room's id is known are applied later, those of other rooms never", async () => {
   const { promise, resolve } = Promise.withResolvers<object>();
   vi.mocked(request).mockImplementation((async (command: string, args: never) =>
     command === "voip/createVoipRoom" ? promise : { code: 0, ...(answers[command]?.(args) as object) }) as never);
@@ -237,7 +237,7 @@ test("what is heard before the room has its id counts once it is known, and that
   expect(core.call.plist).toHaveLength(2);
 });
 
-test("a group that cannot be rung again hears why, and is asked once more", async () => {
+test("a group that cannot be called again sees the reason, and can try once more", async () => {
   await begin(4, "2", "3");
   await change(5, { userId: "1" }, gone("2", 2), gone("3", 2));
   answers["voip/voipAddMember"] = () => ({ code: 62 });
@@ -248,7 +248,7 @@ test("a group that cannot be rung again hears why, and is asked once more", asyn
   expect(stopVoipSound).toHaveBeenCalledAfter(vi.mocked(playVoipSound));
 });
 
-test("who leaves while the names of a joined call are read does not come back with them", async () => {
+test("somebody who leaves while names are loading does not reappear", async () => {
   const { promise, resolve } = Promise.withResolvers<object>();
   const users = ["1", "2", "3"].map((userId) => ({ userId, name: `n${userId}` }));
   answers["voip/getCurrentRoom"] = () => ({ memberList: users.map(({ userId }) => member({ userId })) });
@@ -264,7 +264,7 @@ test("who leaves while the names of a joined call are read does not come back wi
   expect(core.call.plist).toMatchObject([{ userId: "1" }, { userId: "2" }, { userId: "3", status: 3, name: "n3" }]);
 });
 
-test("nobody is asked to ring a group again into which somebody has come", async () => {
+test("the offer to call a group again disappears when somebody joins", async () => {
   await begin(4, "2", "3");
   await change(5, { userId: "1" }, gone("2", 2), gone("3", 2));
   expect(core.call.showReinviteAll).toBe(true);
@@ -272,7 +272,7 @@ test("nobody is asked to ring a group again into which somebody has come", async
   expect(core.call.showReinviteAll).toBe(false);
 });
 
-test("a room that cannot be read is said to be over, and its window closes", async () => {
+test("if the room cannot be read, the call is reported as over and its window closes", async () => {
   answers["voip/getCurrentRoom"] = () => ({ code: 1 });
   await open({ roomId: "7", roomType: 4 });
   await vi.advanceTimersByTimeAsync(1500 + 800);
@@ -283,7 +283,7 @@ test.each<[kind: number, others: Place[], text: string | undefined]>([
   [1, [gone("2", 100)], "对方已挂断"],
   [4, [gone("2", 100), gone("3", 2)], "通话已结束"],
   [4, [gone("2", 100), { userId: "3", status: 1 }], undefined],
-])("whoever joins a call of kind %i in which nobody is left %j reads %s", async (roomType, others, text) => {
+])("joining a call of kind %i in which nobody is left %j shows %s", async (roomType, others, text) => {
   answers["voip/getCurrentRoom"] = () => ({ memberList: [{ userId: "1" }, ...others].map(member) });
   await open({ roomId: "7", roomType });
   await vi.advanceTimersByTimeAsync(1500 + 800);
@@ -308,7 +308,7 @@ function record(conversationId: string, recordType: number, sender = "1") {
   return { conversationId, contentType: 40, recordType, sender };
 }
 
-test("whoever rings meanwhile from another room does not come into this one", async () => {
+test("somebody who is rung in another room does not appear in this call", async () => {
   await begin(2, "2");
   await change(5, { userId: "1" }, { userId: "2" });
   const memberList = [member({ userId: "3", video: true }), member({ userId: "1", status: 1, video: true })];
@@ -329,7 +329,7 @@ test.each([
   ["the microphone", { "voip/openAudio": 168 }, "打开音频失败，请检查你的麦克风或者麦克风权限是否开启", 1, false],
   ["everything", { "voip/openVideo": 171, "voip/openAudio": 171 }, "打开视频和音频失败，未检测到你的设备", 2, false],
   ["nothing but a remark", { "voip/openVideo": 162, "voip/openAudio": -3 }, undefined, 1, true],
-])("without %s a video call says so once and goes on", async (_, codes, text, kind, isHeard) => {
+])("without %s a video call says so once and continues", async (_, codes, text, kind, isHeard) => {
   for (const [command, code] of Object.entries(codes)) answers[command] = () => ({ code });
   await begin(1, "2");
   await vi.advanceTimersByTimeAsync(1000);
@@ -337,7 +337,7 @@ test.each([
   expect(core.call).toMatchObject({ meetingType: kind, audio: isHeard, endFlag: false });
 });
 
-test("a microphone that fails both ways gets its button back, and nothing more is sent", async () => {
+test("if a microphone cannot be muted, its button shows that and nothing more is sent", async () => {
   await begin(2, "2");
   answers["voip/mute"] = () => ({ code: 169 });
   core.onControlPV({ key: "audio", value: false });
@@ -347,7 +347,7 @@ test("a microphone that fails both ways gets its button back, and nothing more i
   expect(asked("voip/mute")).toEqual([{ mute: true }]);
 });
 
-test("two quick clicks on the camera send one order", async () => {
+test("two quick clicks on the camera button send one order", async () => {
   await begin(3, "2", "3");
   vi.mocked(request).mockClear();
   core.onControlPV({ key: "video", value: true });

@@ -47,7 +47,7 @@ test.each<[string, Partial<CallState>, string | undefined]>([
   ],
   ["another's document", { documentShowVisible: true, docShareFileName: "a.pdf" }, "陈志远正在演示-a.pdf 05:21"],
   ["the small panel", { screenMiniShowVisible: true, screenShowVisible: true }, undefined],
-])("the title over %s", (_, fields, title) => {
+])("the title of a call with %s", (_, fields, title) => {
   expect(titleStrip(callWith(fields), "陈志远")).toBe(title);
 });
 
@@ -74,7 +74,7 @@ test.each<[string, Partial<CallState>, string]>([
     { meetingType: 2, roomStatus: true, hasMvUser: true, hasOutUser: true },
     "(屏幕演示) (文档演示) (添加成员) 关闭麦克风 关闭音量 挂断",
   ],
-])("the buttons of %s", (_, fields, names) => {
+])("the buttons of a call with %s", (_, fields, names) => {
   const buttons = controlButtons(callWith(fields));
   expect(buttons.map(({ name, isDisabled }) => (isDisabled ? `(${name})` : name)).join(" ")).toBe(names);
 });
@@ -92,7 +92,7 @@ test.each<[string, PickedRecord[], string | undefined, string[] | undefined]>([
     "暂不支持和Mivora联系人发起多人语音/视频通话",
     undefined,
   ],
-])("picking %s for a call", async (_, picked, objection, invited) => {
+])("choosing %s for a call", async (_, picked, objection, invited) => {
   const call = callWith({ roomId: "9", plist: people(2) as never });
   await onMemberPickerSubmit(call, picked);
   expect(show.mock.calls[0]?.[0].message).toBe(objection);
@@ -101,7 +101,7 @@ test.each<[string, PickedRecord[], string | undefined, string[] | undefined]>([
   );
 });
 
-test("a call that ends closes the window in which somebody chooses people for it, and no other's", async () => {
+test("a call that ends closes its own window for choosing people, and no other", async () => {
   const chosen = vi.mocked(ipcFunctionWarp as (callback: (answer: object) => void) => CallbackObject);
   chosen.mockReturnValue({ name: "ipc_callback_1", type: "IPC_FUNCTION_TYPE" } as CallbackObject);
   const call = callWith({});
@@ -120,7 +120,7 @@ test.each([
   { seconds: 10, isLost: true, isWeak: true, isAsked: 0 },
   { seconds: 26, isLost: true, isWeak: true, isAsked: 1 },
   { seconds: 300, isLost: false, isWeak: true, isAsked: 0 }, // the call goes on without the network
-])("$seconds seconds without a network, organisation out of reach: $isLost", async (given) => {
+])("a call after $seconds seconds without a network, organisation out of reach: $isLost", async (given) => {
   const target = new EventTarget();
   vi.stubGlobal("addEventListener", target.addEventListener.bind(target));
   vi.stubGlobal("removeEventListener", target.removeEventListener.bind(target));

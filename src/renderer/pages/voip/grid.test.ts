@@ -16,7 +16,7 @@ test.each([
   [13, window, [4, 4, 135]],
   [16, window, [4, 4, 135]],
   [17, window, [4, 5, 108]],
-])("%i people in %o", (count, area, expected) => {
+])("the tiles of %i people in %o", (count, area, expected) => {
   const { rows, columns, side } = gridFor(count, area);
   expect([rows, columns, side]).toEqual(expected);
 });

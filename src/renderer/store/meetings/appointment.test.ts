@@ -19,7 +19,7 @@ test.each([
   ["14:21", "14:25", "15:25", 9],
   ["14:25", "14:30", "15:30", 9],
   ["23:56", "00:00", "01:00", 10],
-])("opened at %s, it proposes the next full five minutes, on their own day", (now, start, end, day) => {
+])("a form opened at %s proposes the next full five minutes on their own day", (now, start, end, day) => {
   const draft = newDraft(at(now));
   expect([draft.startTime, draft.startDay.getDate()]).toEqual([start, day]);
   draft.topic = "周会";
@@ -60,7 +60,7 @@ test.each<[string, Partial<ReturnType<typeof newDraft>>, object]>([
 test.each([
   ["another day", "23:30", new Date(at("23:30") + 5 * 86_400_000), 60],
   ["the morning of the same day", "10:00", new Date(at("23:30")), 60],
-])("a meeting that passes midnight stays as long as it was when it moves to %s", (_, clock, day, minutes) => {
+])("a meeting that passes midnight keeps its length when it moves to %s", (_, clock, day, minutes) => {
   const draft = Object.assign(newDraft(at("23:26")), { topic: "周会", duration: CUSTOM_END });
   setCustomEnd(draft);
   setStart(draft, day, clock);
@@ -72,13 +72,13 @@ test.each([
   ]);
 });
 
-test("a proposed start that nobody has touched moves on with the clock", () => {
+test("a proposed start that was not changed follows the clock", () => {
   const draft = Object.assign(newDraft(at("14:21")), { topic: "周会" });
   suggestStart(draft, at("14:26"));
   expect(checkAppointInfo(draft, at("14:26"))).toMatchObject({ param: { beginTime: seconds("14:30") } });
 });
 
-test("a change that is saved at once invites the same people, and nobody who was removed", () => {
+test("a change saved at once keeps the invited people, without those who were removed", () => {
   const member = (userId: string, memberFlag: number) => ({ userId, name: `n${userId}`, memberFlag });
   const meeting = {
     topic: "周会",

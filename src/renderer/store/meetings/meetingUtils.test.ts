@@ -50,14 +50,14 @@ beforeEach(() => {
   vi.mocked(request).mockImplementation(async (command) => ({ code: 0, data: {}, ...answers[command] }) as never);
 });
 
-test("those who are listed are each once, without the creator and without who was removed", () => {
+test("members are listed once each, without the creator and removed people", () => {
   const users = { "2": { userId: "2", name: "Bo", unitName: "北" }, "8": { userId: "8", name: "Guest" } } as never;
   const { membersWithMv, members } = mergeMembers(meeting(), users);
   expect(membersWithMv.map(({ userId }) => userId)).toEqual(["2", "8"]);
   expect(members[1]).toMatchObject({ name: "Bo", unitName: "北", memberFlag: 1 });
 });
 
-test("the meeting program is told names; what has none is left out", () => {
+test("the meeting's program gets names, and people without one are left out", () => {
   const unnamed = meeting({ meetingStatus: 100, members: [member("1", { status: 9 })] });
   const record = launchRecordOf(unnamed, { enter_type: 1, isOpenVideo: true });
   expect(record).toMatchObject({ enter_type: "EnterNew", open_video: true, userids: ["1"] });
@@ -77,7 +77,7 @@ test.each<[string, object, string[], string | undefined]>([
   ],
   ["one that cannot be read", { "meeting/detail": { code: 1 } }, ["meeting/detail"], "更新会议详情失败"],
   ["one that is over", { "meeting/detail": { data: meeting({ meetingStatus: 3 }) } }, ["meeting/detail"], "会议已结束"],
-])("entering %s, also by two clicks", async (_, given, commands, said) => {
+])("entering a meeting %s, also by a double click", async (_, given, commands, said) => {
   Object.assign(answers, given);
   const options = { enter_type: 1, isOpenVideo: true };
   await Promise.all([enterMeeting("7", options), enterMeeting("7", options)]);

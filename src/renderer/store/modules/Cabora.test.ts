@@ -5,7 +5,7 @@ import { useCabora } from "./Cabora.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
 
-test("texts name the drive as the organisation does, also once the names come with another window's state", () => {
+test("texts use the organisation's name for the drive, also if that arrives with another window's state", () => {
   const drive = useCabora(pinia);
   drive.SET_CUSTOM_NAME({ caboraName: "云盘", notaroName: "文档" });
   expect([t("保存到Cabora"), t("Notaro存储")]).toEqual(["保存到云盘", "文档存储"]);

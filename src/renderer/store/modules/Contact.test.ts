@@ -6,7 +6,7 @@ import { useContact } from "./Contact.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
 
-test("applications asked for before a sign-out do not fill the next person's list", async () => {
+test("applications requested before signing out are not shown to the next person", async () => {
   setActivePinia(createPinia());
   const contact = useContact();
   const data = { lists: [{ userId: "7", user: { userId: "7", name: "Ann" } }] };
@@ -18,7 +18,7 @@ test("applications asked for before a sign-out do not fill the next person's lis
   expect(JSON.stringify(contact.$state)).toBe(empty);
 });
 
-test("an application that is read again keeps the picture that was fetched for it", async () => {
+test("an application that is read again keeps its downloaded picture", async () => {
   setActivePinia(createPinia());
   const contact = useContact();
   fileCache.setAvatar("https://a.example/7", "/pictures/7.png");

@@ -78,7 +78,7 @@ const arrive = async (...messages: PageMessage[]) => {
   await new Promise((resolve) => setTimeout(resolve, 20));
 };
 
-test("own words, events, calls that were taken and muted chats are passed over, and what stands behind them is told", async () => {
+test("own messages, events, accepted calls and muted chats show no notifications, others do", async () => {
   await arrive(
     message(CHAT, "own", { sender: LIN }),
     message(GROUP, "", { contentType: ContentType.kAddRoomMember }),
@@ -106,20 +106,20 @@ test.each<[string, Partial<PageMessage>, ConversationId, string | undefined]>([
   expect(shown().map(([, , body]) => body)).toEqual(body ? [body] : []);
 });
 
-test("a notice hides the words, and makes no sound, when the person wants it so", async () => {
+test("a notification hides the text and makes no sound if the person has chosen that", async () => {
   settings = {};
   await arrive(message(CHAT, "secret"));
   expect(shown()).toEqual([[CHAT, "陈", "你收到了一条消息"]]);
   expect(play).not.toHaveBeenCalled();
 });
 
-test("on a break only important contacts are heard", async () => {
+test("during a break only important contacts show notifications", async () => {
   useUser().setResting(true);
   await arrive(message(GROUP, "important", { sender: ZHOU }), message(CHAT, "hello"));
   expect(shown()).toEqual([[GROUP, "项目", "周：important"]]);
 });
 
-test("nobody is told who looks at the window, unless it is minimised", async () => {
+test("no notification is shown while the window is in use, unless it is minimised", async () => {
   isFocused = true;
   await arrive(message(CHAT, "seen"));
   expect(shown()).toEqual([]);
@@ -128,7 +128,7 @@ test("nobody is told who looks at the window, unless it is minimised", async () 
   expect(shown()).toHaveLength(1);
 });
 
-test("whoever reads a chat elsewhere is no longer called to it", async () => {
+test("reading a chat in another client removes its notification", async () => {
   await arrive(message(CHAT, "hello"));
   const entries = () => vi.mocked(ipcSend).mock.calls.filter(([name]) => name === "addTrayMessage");
   expect(entries()).toHaveLength(1);

@@ -36,7 +36,7 @@ beforeEach(() => {
     });
 });
 
-test("1,001 people are asked for in batches and come in order, whichever answer is first", async () => {
+test("1,001 people are requested in batches and returned in order, whichever answer comes first", async () => {
   const userIds = Array.from({ length: 1001 }, (_, at) => String(at + 1) as UserId);
   engine["profile/getUserList"] = async ({ userIds }: { userIds: UserId[] }) => {
     await new Promise((resolve) => setTimeout(resolve, userIds.length / 50));
@@ -50,14 +50,14 @@ test("1,001 people are asked for in batches and come in order, whichever answer 
   expect(users.map(({ userId }) => userId)).toEqual(userIds);
 });
 
-test("a batch that fails takes no other people with it", async () => {
+test("a batch that fails does not affect the others", async () => {
   const userIds = Array.from({ length: 501 }, (_, at) => String(at + 1) as UserId);
   engine["profile/getUserList"] = ({ userIds }: { userIds: UserId[] }) =>
     userIds.length > 1 ? undefined : { users: [person("501")] };
   expect(Object.keys(await useUser().getUsers({ userIds }))).toEqual(["501"]);
 });
 
-test("whoever is signed in is known without asking, until told to ask", async () => {
+test("the own record is returned without a request, unless a new one is wanted", async () => {
   const user = useUser();
   user.setCurrUserInfo(person(ME, { allDepartmentInfo: chains }));
   engine["profile/getUser"] = () => person(ME, { name: "new", avatarUrl: "picture:1", localAvatar: "/p/1.png" });
@@ -71,7 +71,7 @@ test("whoever is signed in is known without asking, until told to ask", async ()
   });
 });
 
-test("departments of one person are not those of the next", () => {
+test("departments of one person are not used for the next", () => {
   const user = useUser();
   user.setCurrUserInfo(person(ME, { allDepartmentInfo: chains }));
   user.setCurrUserInfo(person("2"));
@@ -97,7 +97,7 @@ test.each([
   expect((await useUser().getAavarLocal(person("2", fields))).avatarLocalPath).toBe(shown);
 });
 
-test("nothing of a person is left for the next but the organisation's help page", () => {
+test("after signing out only the address of the help page is kept", () => {
   const user = useUser();
   const start = JSON.parse(JSON.stringify(user.$state));
   user.setCurrUserInfo(person(ME));
@@ -117,7 +117,7 @@ test.each([
   [{ maxTransferFileSize: 0 }, 2147483648],
   [{ maxTransferFileSize: -1 }, 2147483648],
   [undefined, 2147483648],
-])("the largest file when the organisation says %o", async (info, size) => {
+])("the largest file if the organisation's setting is %o", async (info, size) => {
   if (info) engine["profile/getCorpInfo"] = () => info;
   expect(await useUser().getCorpMaxTransferFileSize()).toBe(size);
   expect(useUser().maxTransferFileSize).toBe(size);

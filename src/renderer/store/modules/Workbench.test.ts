@@ -19,7 +19,7 @@ test.each([
   ["the last one to the one before", 3, 3, [0, 1, 2], 2],
   ["one that is not shown to none", 1, 2, [0, 2, 3], undefined],
   ["the first page cannot be closed", 0, 0, [0, 1, 2, 3], undefined],
-])("closing a tab: %s", (_, closed, current, left, next) => {
+])("the tab shown after closing one: %s", (_, closed, current, left, next) => {
   const workbench = useWorkbench();
   workbench.UPDATE_TAGS({ type, tags: [tab(0, true), tab(1), tab(2), tab(3)] });
   workbench.SET_CURRENTTAG({ type, tag: tab(current) });
@@ -27,7 +27,7 @@ test.each([
   expect(workbench.workbenchTagsMap[type]?.map(({ tagId }) => tagId)).toEqual(left);
 });
 
-test("after a page that has closed by itself, the tab is shown from which it came", () => {
+test("after a page has closed itself, the tab from which it was opened is shown", () => {
   const workbench = useWorkbench();
   for (const id of [1, 2, 3, 4]) workbench.setCurrTag({ type, tag: tab(id) });
   workbench.setCurrTag({ type, tag: tab(1) });
@@ -47,7 +47,7 @@ test("a tab that is open already is not opened twice", () => {
   expect(workbench.workbenchTagsMap[type]).toEqual([{ ...tab(1), webTitle: "new" }, tab(2)]);
 });
 
-test("there are ten tabs at most, and the one closed last comes back", () => {
+test("ten tabs can be open, and the last closed one can be opened again", () => {
   const workbench = useWorkbench();
   const ids = () => workbench.workbenchTagsMap[type]?.map(({ tagId }) => tagId);
   const first = Array.from({ length: 10 }, (_, id) => id);
@@ -65,7 +65,7 @@ test("there are ten tabs at most, and the one closed last comes back", () => {
   expect(workbench.currentTagMap[type]?.tagId).toBe(3);
 });
 
-test("applications come in groups, the most used first; each is known by a group of its own", async () => {
+test("applications are grouped, the most used first, and each has a group of its own", async () => {
   const [mail, maps] = [
     { appId: 4, iconRealUrl: "/mail.png", customStyleType: 0 },
     { appId: 5, customStyleType: 3 },

@@ -5,7 +5,7 @@ import { groupedByDay } from "./dayGroups.ts";
 const at = (name: string, time: string, given: Partial<PageMessage> = {}) =>
   ({ name, sendTime: Date.parse(time) / 1000, ...given }) as PageMessage;
 
-test("days go by the machine's own clock, and those of another year say which", () => {
+test("files are grouped by day in the machine's time zone, with the year if it is another one", () => {
   const files = [
     at("a", "2026-03-07T00:10"),
     at("b", "2026-03-07T23:50"),

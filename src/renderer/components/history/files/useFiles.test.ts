@@ -55,7 +55,7 @@ function list(first: string) {
   return { ...files, question, push, ids: () => files.files.value.map(({ messageId }) => messageId) };
 }
 
-test("pages follow each other without a double or a gap, also when files come and go meanwhile", async () => {
+test("files are loaded page by page without gaps or duplicates, also when some come and go meanwhile", async () => {
   stored = numbered("R:1", 7);
   const { ids, more, hasAll, push } = list("R:1");
   await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 3)));
@@ -70,7 +70,7 @@ test("pages follow each other without a double or a gap, also when files come an
   expect(ids()).toEqual(stored);
 });
 
-test("whoever looks elsewhere for a moment finds the same pages, with what has come meanwhile", async () => {
+test("after a short look elsewhere the same pages are listed, with new files", async () => {
   stored = numbered("R:1", 9);
   const { ids, more, question } = list("R:1");
   await vi.waitFor(() => expect(ids()).toHaveLength(3));
@@ -82,7 +82,7 @@ test("whoever looks elsewhere for a moment finds the same pages, with what has c
   await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 6)));
 });
 
-test("a file that is recalled while its page is on the way does not stay", async () => {
+test("a file that is recalled while its page loads is not listed", async () => {
   stored = numbered("R:1", 2);
   owed = [];
   const { ids, push } = list("R:1");
@@ -97,7 +97,7 @@ test("a file that is recalled while its page is on the way does not stay", async
   await vi.waitFor(() => expect(ids()).toEqual(["R:1-2"]));
 });
 
-test("an answer that comes late belongs to nobody", async () => {
+test("late answers for another conversation are dropped", async () => {
   stored = [...numbered("R:1", 3), ...numbered("R:2", 3)];
   owed = [];
   const { ids, question } = list("R:1");
@@ -113,7 +113,7 @@ test("an answer that comes late belongs to nobody", async () => {
   }
 });
 
-test("a failure is none of an empty list: what is listed stays, and more can be had once the engine is back", async () => {
+test("after a failure the listed files stay, and loading can be repeated", async () => {
   stored = numbered("R:1", 5);
   const { ids, more, renew, state, question } = list("R:1");
   await vi.waitFor(() => expect(state.value).toBe("read"));

@@ -112,7 +112,7 @@ const whole = async (id = group) =>
     .map(({ messageId }) => messageId)
     .reverse();
 
-test("it begins with the newest page and reads on to the beginning, each page once", async () => {
+test("the list starts with the newest page and loads each older one once", async () => {
   const { past, listed, opened } = await begin();
   const all = await whole();
   expect(listed()).toEqual(all.slice(-PAGE));
@@ -124,7 +124,7 @@ test("it begins with the newest page and reads on to the beginning, each page on
   expect(listed()).toEqual(all);
 });
 
-test("a hit stands among its neighbours, and both ends lead on", async () => {
+test("a search hit is listed with the messages around it, and both directions can be loaded", async () => {
   const { past, listed, opened } = await begin({ hit: said[20]! });
   const all = await whole();
   const at = all.indexOf(said[20]!);
@@ -136,7 +136,7 @@ test("a hit stands among its neighbours, and both ends lead on", async () => {
   expect(listed().at(-1)).toBe(all.at(-1));
 });
 
-test("whoever changes quickly sees only what belongs to the last one, and can read on in it", async () => {
+test("after quick changes only messages of the last conversation are listed", async () => {
   const { past, wanted, listed } = await begin();
   while (past.hasOlder.value) await past.load("older");
   past.load("older");
@@ -153,7 +153,7 @@ test("whoever changes quickly sees only what belongs to the last one, and can re
   expect(listed()).toHaveLength(2 * PAGE);
 });
 
-test("what a colleague writes, takes back and uploads shows in its place; nothing is left out before it", async () => {
+test("a colleague's new, recalled and uploaded messages are listed at their place", async () => {
   const [atEnd, atHit] = [await begin(), await begin({ hit: said[20]! })];
   const id = await say(group, "新的");
   const record = await recordOf(id);
@@ -178,7 +178,7 @@ test("what a colleague writes, takes back and uploads shows in its place; nothin
   await eventually(() => expect(atEnd.listed().at(-1)).toBe(id));
 });
 
-test("what is found out about a message later shows in the list", async () => {
+test("a later change of a message is shown in the list", async () => {
   const { past } = await begin();
   const { uniqid } = past.messages.value[3]!;
   const kvs = { fileLocalPath: "/a.txt" };
@@ -188,7 +188,7 @@ test("what is found out about a message later shows in the list", async () => {
   expect(past.messages.value[3]).toMatchObject(kvs);
 });
 
-test("a page that fails leaves what is listed, and can be asked for again", async () => {
+test("if a page cannot be loaded, the listed messages stay and loading can be repeated", async () => {
   const { past, wanted, listed } = await begin();
   page.refuses = true;
   await past.load("older");
@@ -205,7 +205,7 @@ test("a page that fails leaves what is listed, and can be asked for again", asyn
   expect([past.opening.value, listed().includes(said[5]!)]).toEqual(["done", true]);
 });
 
-test("a new record of the same conversation does not begin the list anew", async () => {
+test("a new record of the same conversation does not reset the list", async () => {
   const { past, wanted, opened, listed } = await begin();
   await past.load("older");
   Object.assign(wanted, { record: {} });
@@ -215,7 +215,7 @@ test("a new record of the same conversation does not begin the list anew", async
   expect(listed()).toHaveLength(2 * PAGE);
 });
 
-test("hits come page by page, and news of the conversation does not join them", async () => {
+test("search hits are loaded page by page, and new messages are not added to them", async () => {
   const all = await whole();
   const searched: Searched = async (before) => {
     const until = before ? all.indexOf(before) : all.length;

@@ -66,7 +66,7 @@ test.each([
   [undefined, { meetingType: 2 }],
   [5, { type: 2 }],
   [6, { type: 3 }],
-])("a call of kind %s is called back in the same way", async (inviteType, expected) => {
+])("a call of kind %s is called back with the same kind", async (inviteType, expected) => {
   await doubleClick(inviteType);
   expect(opened()).toMatchObject([expected]);
   expect(isDotGone()).toBe(true);
@@ -78,7 +78,7 @@ test.each<[string, ConversationRecord, Circumstances, string[], boolean]>([
   ["without a network", single, { isOffline: true }, [], false],
   ["in a group", group, {}, [], true],
   ["without the permission", single, { isRefused: true }, [], true],
-])("nobody is called back %s", async (_, chat, circumstances, texts, dotGone) => {
+])("a click on a call calls nobody %s", async (_, chat, circumstances, texts, dotGone) => {
   await doubleClick(2, chat, circumstances);
   expect([opened(), told, isDotGone()]).toEqual([[], texts, dotGone]);
   expect(vi.mocked(ipcSend).mock.calls.flat().includes("showNoNetworkTips")).toBe(circumstances.isOffline === true);

@@ -39,7 +39,7 @@ test.each<[string, Partial<PageMessage>, OnDisk, string | undefined, string, Mes
   ["sent, and gone here", own, missing, "download", "1.0 K"],
   ["still on its sender's device", direct, missing, undefined, "文件不存在"],
   ["taken by another device", { ...direct, recieveDeviceId: "b" }, missing, undefined, "已在其他设备接收"],
-])("a file that is %s", (_, fields, onDisk, button, words, source = main) => {
+])("the button and text of a file that is %s", (_, fields, onDisk, button, words, source = main) => {
   const message = { ...received, ...fields };
   expect(fileButtonOf(message, undefined, onDisk, source)).toBe(button);
   expect(fileWordsOf(message, undefined, onDisk, source).texts).toEqual([words]);
@@ -52,7 +52,7 @@ test.each<[Partial<FileLoad>, string[], MessageSource?]>([
   [{ type: "compress", speed: "正在压缩中(3%)" }, ["正在压缩中(3%)"]],
   [{ isP2p: true, speed: "9.0K/S", remainTime: "00:12" }, ["局域网加速（9.0K/S）"]],
   [{ speed: "检测中...", remainTime: "" }, ["检测中..."]],
-])("a transfer with %o", (more, texts, source = main) => {
+])("the progress of a transfer with %o", (more, texts, source = main) => {
   const task = running(more);
   expect(fileWordsOf(received, task, missing, source).texts).toEqual(texts);
   expect(fileButtonOf(received, task, missing, source)).toBe(source === favorite ? undefined : "cancel");

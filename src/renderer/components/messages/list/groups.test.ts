@@ -5,7 +5,7 @@ const rows = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, at) => ({ uniqid: String(from + at), text: "" }));
 const flat = <Entry>(groups: Group<Entry>[]) => groups.flatMap(({ entries }) => entries);
 
-test("whatever comes in above or below, rows that were drawn together stay so", () => {
+test("rows that were drawn as one group stay one when others are added around them", () => {
   const list = rows(100, 170);
   const first = regroup(list, []);
   const older = [...rows(79, 100), ...list];
@@ -20,7 +20,7 @@ test("whatever comes in above or below, rows that were drawn together stay so", 
   expect(third.slice(0, 3).every((group, at) => group === second[at])).toBe(true);
 });
 
-test("a message that changes or goes concerns its own group alone", () => {
+test("a changed or deleted message affects only its own group", () => {
   const list = rows(0, 90);
   const before = regroup(list, []);
   const changed = list.map((row) => (row.uniqid === "40" ? { ...row, text: "new" } : row));

@@ -11,7 +11,7 @@ test.each([
   ["a nickname", { lastMessageId: "2", memberList: [{ userId: "1", nickName: "小林" }] }, true],
   ["something that pages have learnt", { convcorpname: "青禾" }, true],
   ["another conversation", { conversationId: "R:2" }, true],
-])("%s: %j has the rows drawn again: %s", (_, change, isDrawnAgain) => {
+])("%s: changing it to %j redraws the rows: %s", (_, change, isDrawnAgain) => {
   const conversation = shallowRef(record());
   const surroundings = useSurroundings(() => conversation.value);
   const before = surroundings.value;

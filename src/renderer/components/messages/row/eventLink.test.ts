@@ -49,12 +49,12 @@ test.each([
     { contentType: 1011, extraContent: "kelvo://notfriend", linkText: "加为联系人" },
     { label: "加为联系人", to: "contactRequest", person: ADMIN },
   ],
-])("%s leads to the other one of the chat", (_, fields, link) => {
+])("the link in %s opens the other person's card", (_, fields, link) => {
   const chat = { conversationId: "S:2_3", memberList: [{ userId: ADMIN }, { userId: MEMBER }] } as ConversationRecord;
   expect(eventLink({ ...fields, sender: MEMBER } as PageMessage, chat, MEMBER)).toEqual(link);
 });
 
-test("whoever may chat is led to their favourites from the middle of the sentence", () => {
+test("people who may chat now have a link to their favourites in the middle of the sentence", () => {
   const advice = { contentType: 1090, controlContent: "对方已同意，可收藏联系人方便下次联系" };
   const link = { before: "对方已同意，可", label: "收藏联系人", after: "方便下次联系", to: "favourites" };
   expect(linkOf(advice, MEMBER)).toEqual(link);
@@ -65,6 +65,6 @@ test.each([
   [{ linkText: '请看<a href="https://a.example/?b=1">说明</a>' }, "说明", "https://a.example/?b=1"],
   [{ linkText: "请看<a https://a.example>说明</a>" }, "说明", "https://a.example"],
   [{ linkText: "https://a.example", controlType: 1 }, "了解更多", "https://a.example"],
-])("the address in %o", (fields, label, address) => {
+])("the address in %o becomes a link", (fields, label, address) => {
   expect(linkOf({ contentType: 1011, ...fields }, MEMBER)).toEqual({ label, to: "address", address });
 });

@@ -23,7 +23,7 @@ test.each([
   expect(receiptOf({ ...asked, ...fields } as PageMessage, conversation, false)).toBe(expected);
 });
 
-test("somebody else's message says that its reading is told, unless that goes for all messages", () => {
+test("a message of somebody else says that reading is reported, unless that applies to all messages", () => {
   const message = { isEnterNeedReadMode: true, readCount: 0, unreadCount: 0 } as PageMessage;
   expect(receiptOf(message, chat, false)).toBe("reader");
   expect(receiptOf(message, chat, true)).toBeUndefined();
@@ -33,6 +33,6 @@ test.each([
   ["in the middle", 342, 130, 220],
   ["near the top", 92, 10, 90],
   ["near the bottom", 592, 250, 350],
-])("the list of readers stays in the window and points at a mark %s", (_, markTop, top, arrow) => {
+])("the list of readers stays inside the window and points at a mark %s", (_, markTop, top, arrow) => {
   expect(popupPlace({ left: 800, top: markTop, height: 16 }, 700)).toEqual({ left: 465, top, arrow });
 });

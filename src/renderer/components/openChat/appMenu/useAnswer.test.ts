@@ -63,13 +63,13 @@ test.each([
   ["a page for phones, of whatever type", 1, "zipapp://a", "opens"],
   ["a function of the phone", 5, "", "请在手机端操作"],
   ["an unknown one", 9, "", undefined],
-])("an item with %s", (_, type, url, expected) => {
+])("the effect of a menu item with %s", (_, type, url, expected) => {
   press(type, url);
   expect(vi.mocked(openBrowser).mock.calls.length > 0 ? "opens" : said()[0]).toBe(expected);
   expect(request).not.toHaveBeenCalled();
 });
 
-test("an application is asked once at a time, and its message ends the waiting", async () => {
+test("an application is asked one question at a time, and its message ends the waiting", async () => {
   const answer = asked();
   press(1);
   expect(request).toHaveBeenCalledTimes(1);

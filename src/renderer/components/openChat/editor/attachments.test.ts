@@ -9,6 +9,6 @@ test.each([
   ["a.jpg", 7 * MB, true, false, "外部沟通时，图片大小超过6M将以文件形式发送"],
   ["a.gif", 2 * MB, false, false, "动态图大小超过1M，将以文件形式发送"],
   ["a.png.txt", 1, false, false, undefined],
-])("%s of %i bytes, to another company: %s, is a picture: %s", (path, size, isOutside, isPicture, notice) => {
+])("%s of %i bytes, to another company: %s, is sent as a picture: %s", (path, size, isOutside, isPicture, notice) => {
   expect(shapeOf({ path, size, isFolder: false }, isOutside)).toMatchObject({ isPicture, ...(notice && { notice }) });
 });

@@ -8,6 +8,6 @@ test.each([
   ["a coloured hand and a flag", "👍🏽🇨🇳", 4, 4],
   ["an accent of its own", "e\u0301xe\u0301", 2, 2],
   ["nothing", "", 0, 0],
-])("%s goes as a whole", (_, text, first, last) => {
+])("%s is deleted as one character", (_, text, first, last) => {
   expect([firstCharacterLength(text), lastCharacterLength(text)]).toEqual([first, last]);
 });

@@ -6,7 +6,7 @@ test.each([
   ["a terminal's colours", "\u001b[31m错误\u001b[0m\ta", "错误\ta"],
   ["a line break inside an office program's paragraph", "甲\v乙", "甲\n乙"],
   ["marks that nobody sees", "\ufeffa\u0000b", "ab"],
-])("pasted text is clean: %s", (_, text, clean) => {
+])("pasted text without invisible characters: %s", (_, text, clean) => {
   expect(cleanText(text)).toBe(clean);
 });
 
@@ -18,6 +18,6 @@ test.each([
   ["// a comment", []],
   ["file:///100%", []],
   ["/etc\nist ein Ordner", []],
-])("a file manager's text %j names %j", (text, paths) => {
+])("the text %j of a file manager stands for the files %j", (text, paths) => {
   expect(pathsIn(text)).toEqual(paths);
 });

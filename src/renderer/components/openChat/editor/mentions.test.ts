@@ -33,7 +33,7 @@ test.each([
   ["AN", ["Ann"]],
   [" ", []],
   ["wo", []],
-])("@%s finds people by name, sound and beginnings, neither oneself nor programs", (query, names) => {
+])("@%s finds people by name, sound and beginnings, but neither oneself nor applications", (query, names) => {
   const found = findMembers(members, { query, me, nicknames, isSorted: true, isSpelled });
   expect(found.map(({ name }) => name)).toEqual(names);
 });
@@ -56,7 +56,7 @@ test.each([
     group({ externalType: "outerConv", memberList: [{ userId: me, isAdmin: true }] as never }),
     true,
   ],
-])("everybody can be mentioned by %s: %s", (_, conversation, isAllowed) => {
+])("everybody may be mentioned by %s: %s", (_, conversation, isAllowed) => {
   expect(mayMentionAll(conversation, me)).toBe(isAllowed);
 });
 
@@ -64,6 +64,6 @@ test.each([
   ["你好", undefined],
   ["@", ""],
   ["a@b @张", "张"],
-])("the query in %s", (text, query) => {
+])("the search text after @ in %s", (text, query) => {
   expect(queryIn(text)).toBe(query);
 });

@@ -78,7 +78,7 @@ function open(moved?: { rights: WebPageRights }, changes: Partial<WebViewHandle>
 
 const mayChoose = (may: boolean) => ({ err_msg: "checkJsApi:ok", checkResult: { chooseImage: may } });
 
-test("a check that ends after the page has gone gives nothing to the next one", async () => {
+test("a verification that ends after the page was left gives the next page no rights", async () => {
   const check = Promise.withResolvers<EngineAnswer<"workbench/checkJsAPI">>();
   engine["workbench/checkJsAPI"] = check.promise;
   const { call, goTo, heard } = open();
@@ -96,7 +96,7 @@ test("a check that ends after the page has gone gives nothing to the next one", 
   expect([heard.page?.[2], heard.page?.[4]]).toEqual([mayChoose(false), mayChoose(true)]);
 });
 
-test("a page that moves into another window keeps what it has got there, and the next one does not get it", async () => {
+test("a page that moves into another window keeps its rights, and the next page does not get them", async () => {
   engine["workbench/checkJsAPI"] = { data: { jsAPIList: ["chooseImage"] } };
   const first = open();
   first.call("preVerifyJSAPI");
@@ -114,7 +114,7 @@ test("a page that moves into another window keeps what it has got there, and the
   await vi.waitFor(() => expect(heard.page?.[2]).toEqual(mayChoose(false)));
 });
 
-test("what a page has somebody asked never shows over the next one", async () => {
+test("a question of a page is never shown over the next one", async () => {
   const people = Promise.withResolvers<EngineAnswer<"profile/exchangeUserId2Vid">>();
   engine["profile/exchangeUserId2Vid"] = people.promise;
   const { call, goTo, leave, question, heard } = open();
@@ -133,7 +133,7 @@ test("what a page has somebody asked never shows over the next one", async () =>
   expect(question.value).toBeUndefined();
 });
 
-test("nobody but its own site acts as an application", async () => {
+test("only an application's own site can act as the application", async () => {
   engine["workbench/getCorpAppInfo"] = { data: { appId: 5, appOpenId: 3_000_005, menu: [] } };
   engine["profile/getIsForceAgentConfig"] = { isForceAgentConfig: true };
   const agents = createAgents();
@@ -145,7 +145,7 @@ test.each([
   ["a stranger out of sight", false, true, { openUrl: false, request3rdApp: false, checkJsApi: true }],
   ["a stranger without a click", true, false, { openUrl: false, request3rdApp: true, checkJsApi: true }],
   ["a stranger after a click", true, true, { openUrl: true, request3rdApp: true, checkJsApi: true }],
-])("%s reaches nobody else unless it may", async (_, isInSight, isUsed, wanted) => {
+])("what may be opened by %s", async (_, isInSight, isUsed, wanted) => {
   const started = vi.spyOn(pellix, "openExternal").mockResolvedValue(true);
   onTestFinished(() => started.mockRestore());
   const mayUse = vi.fn(async (_: string, use: WebUse) => use !== "unbidden" && use !== "programs");
@@ -161,7 +161,7 @@ test.each([
   expect(found).toEqual(wanted);
 });
 
-test("another program ends the call that waits for it, and no other", async () => {
+test("an answer of another program ends only the call that waits for it", async () => {
   const started = vi.spyOn(pellix, "openExternal").mockResolvedValue(true);
   const { call, heard } = open();
   const slow = Promise.withResolvers<EngineAnswer<"workbench/checkJsAPI">>();
@@ -177,7 +177,7 @@ test.each([
   ["https://a.example/", "b=1", "https://a.example/?b=1"],
   ["https://a.example/?c=2", "&b=1", "https://a.example/?c=2&b=1"],
   ["https://a.example/", undefined, "https://a.example/"],
-])("an application at %s opens in the page's place with %s", async (homeUrl, extended_param, address) => {
+])("an application at %s replaces the page, with the parameters %s", async (homeUrl, extended_param, address) => {
   engine["workbench/getCorpAppInfoWithAgentId"] = { data: { appId: 5, homeUrl } };
   const { call, heard, loadUrl } = open();
   call("openEnterpriseApp", { agentid: "3000005", open_type: "current_window", extended_param });

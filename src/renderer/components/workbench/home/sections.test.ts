@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { WorkbenchApp } from "../../../../bridge/workbench.ts";
 import { columnsIn, sectionsOf, whenFolded } from "./sections.ts";
 
-test("neighbours that show figures share a section, those used most never do", () => {
+test("adjacent groups with figures share a section, except for the most used applications", () => {
   const types = { "-1": 1, 1: 1, 2: 1, 3: 0, 4: 1, 5: 2 } as const;
   const groups = [-1, 1, 2, 3, 4, 5].map((groupId) => ({
     groupId,
@@ -23,7 +23,7 @@ test.each([
   [12, 5, 9],
   [14, 7, 14],
   [15, 7, 13],
-])("of %i applications in %i columns %i show at first", (count, columns, shown) => {
+])("of %i applications in %i columns, %i are shown at first", (count, columns, shown) => {
   const apps = Array.from({ length: count }, () => ({}) as WorkbenchApp);
   expect(whenFolded(apps, columns)).toHaveLength(shown);
 });
@@ -36,6 +36,6 @@ test.each([
   [1176, 60, 7],
   [1920, 0, 7],
   [1000, 0, 6],
-])("in a window of %i px, %i of them elsewhere, there are %i columns", (width, besides, columns) => {
+])("in a window of %i px, %i of them used elsewhere, there are %i columns", (width, besides, columns) => {
   expect(columnsIn(width, besides)).toBe(columns);
 });

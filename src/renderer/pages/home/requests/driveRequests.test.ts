@@ -55,7 +55,7 @@ test.each<[keyof typeof opens, unknown, object, object]>([
   ],
   [CHATS, [{ conversationId: "R:1" }], { selectedConversations: ["R:1"] }, { selectedConversations: [] }],
   [CHATS_FOR_ONE, [{ conversationId: "R:1" }], { selectedConversations: ["R:1"] }, { selectedConversations: [] }],
-])("%s is answered once, with the choice, when it was closed and when no window could open", async (name, ...cases) => {
+])("%s is answered once: with the choice, when it is closed, and when no window opens", async (name, ...cases) => {
   const [choice, chosen, nothing] = cases;
   const open = vi.mocked(windowManager[opens[name]] as () => Promise<number>);
   for (const data of [choice, null, "cannot open"]) {
@@ -74,7 +74,7 @@ test.each<[keyof typeof opens, unknown, object, object]>([
   }
 });
 
-test("discussions open at their places, and minimising and closing tell the document different things", async () => {
+test("discussions open at their places, and the document is told whether one was minimised or closed", async () => {
   const open = vi.mocked(windowManager.showMiniChat);
   let window = 10;
   open.mockImplementation(async () => ++window);

@@ -83,7 +83,7 @@ test.each<[string, keyof typeof opens, unknown, object]>([
   ["no screen", SCREEN, null, nothing[SCREEN]],
   ["nobody", CONTACTS, null, nothing[CONTACTS]],
   ["no chat", CHATS, null, nothing[CHATS]],
-])("%s chosen is answered once, with what the program has sent along", async (_, name, chosen, answer) => {
+])("the choice of %s is answered once, with the data that came with the request", async (_, name, chosen, answer) => {
   ask(name, { ...requests[name], r_data });
   await vi.waitFor(() => expect(windowManager[opens[name]]).toHaveBeenCalledOnce());
   expect(sent()).toEqual([]);
@@ -98,7 +98,7 @@ test.each<[string, keyof typeof opens, () => void]>([
   ["the chats' window does not open", CHATS, () => refuse("showChatSelector")],
   ["the display is not known", SCREEN, () => vi.mocked(ipcInvoke).mockRejectedValue(new Error("gone"))],
   ["the display for chats is not known", CHATS, () => vi.mocked(ipcInvoke).mockRejectedValue(new Error("gone"))],
-])("the program does not wait for ever when %s", async (_, name, fail) => {
+])("the meeting's program gets an answer when %s", async (_, name, fail) => {
   fail();
   ask(name, { ...requests[name], r_data });
   await vi.waitFor(() => expect(sent()).toEqual([[name, { ...nothing[name], r_data }]]));
@@ -107,7 +107,7 @@ test.each<[string, keyof typeof opens, () => void]>([
 const refuse = (operation: (typeof opens)[keyof typeof opens]) =>
   vi.mocked(windowManager[operation]).mockRejectedValue(new Error("no window"));
 
-test("candidates for the host who cannot be read are answered as nobody, people in the meeting are left out", async () => {
+test("if possible hosts cannot be read, the answer is nobody, and people in the meeting are not offered", async () => {
   vi.mocked(useUser().getUsers).mockRejectedValue(new Error("away"));
   ask(CONTACTS, { options: { immutable_selected_user_ids: [], additional_user_ids: ["2"] }, r_data });
   await vi.waitFor(() => expect(sent()).toEqual([[CONTACTS, { ...nothing[CONTACTS], r_data }]]));
@@ -137,12 +137,12 @@ test.each<[string, string, object, keyof typeof windowManager, object]>([
     "showTipsWin",
     { tips: "暂不支持", bounds: { x: 500, y: 500, width: 400, height: 300 } },
   ],
-])("on a sharp display %s lie over the meeting", async (_, name, given, operation, place) => {
+])("on a display with a scale, %s are placed over the meeting", async (_, name, given, operation, place) => {
   ask(name, given);
   await vi.waitFor(() => expect(windowManager[operation]).toHaveBeenCalledWith(expect.objectContaining(place)));
 });
 
-test("where nothing may be shared a tip says so, and no answer is sent", async () => {
+test("where sharing is forbidden a message says so, and no answer is sent", async () => {
   vi.mocked(getSwitch).mockResolvedValue(true as never);
   ask(CHATS, { device_rc, text_toast: "", r_data });
   await vi.waitFor(() => expect(windowManager.showTipsWin).toHaveBeenCalled());
@@ -150,7 +150,7 @@ test("where nothing may be shared a tip says so, and no answer is sent", async (
   expect([sent(), vi.mocked(windowManager.showChatSelector).mock.calls]).toEqual([[], []]);
 });
 
-test("among candidates for the host the person themselves is ticked and stays so", async () => {
+test("when choosing a host, the person themselves is selected and cannot be removed", async () => {
   const choices = await configStaticPickerMemberList([...people, { name: "?" }] as never);
   expect(choices).toMatchObject([
     { id: "1", label: "林晓雨", disabled: true, isChecked: true },

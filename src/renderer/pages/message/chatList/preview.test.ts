@@ -62,7 +62,7 @@ test.each([
   ["2", "sendFail", ""],
   ["1", "sending", "sending"],
   ["1", "sendOk", ""],
-] as const)("a message of %s that is %s has the sign %j", (sender, sendStatus, sign) => {
+] as const)("a message of %s that is %s has the mark %j", (sender, sendStatus, sign) => {
   const conversation = { conversationId: "R:1", unreadCount: 0, inviteMsgCount: 0 } as ConversationRecord;
   const lastMessage = { ...said, sender: sender as UserId, sendStatus };
   const state = { conversation, lastMessage, draft: "", importantMarks: [], isOpen: false, isRead: false };

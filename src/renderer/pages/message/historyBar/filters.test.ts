@@ -9,6 +9,6 @@ test.each([
   ["month", "2026-03-31T12:00:00", "2026-03-03"],
   ["month", "2028-03-31T12:00:00", "2028-03-02"],
   ["quarter", "2026-02-10T23:59:59", "2025-11-10"],
-] as const)("the last %s, seen on %s, begins on %s", (range, now, day) => {
+] as const)("the last %s, calculated on %s, begins on %s", (range, now, day) => {
   expect(startOfRange(range, at(now)) * 1000).toBe(at(`${day}T00:00:00`));
 });

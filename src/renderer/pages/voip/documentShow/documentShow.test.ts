@@ -66,7 +66,7 @@ async function choose(path: string): Promise<void> {
 const asked = (command: string) =>
   vi.mocked(request).mock.calls.flatMap(([name, args]) => (name === command ? [args] : []));
 
-test("whoever chooses a file presents it once it is made ready, and others follow its pages", async () => {
+test("a chosen file is presented once it is converted, and others see its pages", async () => {
   await choose("/home/lin/a.pdf");
   expect(asked("voip/docShareFromFile")).toEqual([{ filePath: "/home/lin/a.pdf" }]);
   expect(call).toMatchObject({ documentShowVisible: true, isDocShareInitiate: true, docShareFileName: "a.pdf" });
@@ -86,7 +86,7 @@ test("whoever chooses a file presents it once it is made ready, and others follo
   expect(asked("voip/docShareJumpToPage")).toEqual([{ pageIndex: 3 }]);
 });
 
-test("a document that was stopped while it was made ready is not presented", async () => {
+test("a document that is cancelled while it is converted is not presented", async () => {
   await choose("/a.pdf");
   await documents.stopDocumentShow();
   await push("voip/docShareConvertFinish", { topic: "a.pdf", pageCount: 5 });
@@ -94,7 +94,7 @@ test("a document that was stopped while it was made ready is not presented", asy
   expect(asked("voip/startShareDoc")).toEqual([]);
 });
 
-test("who watches does not turn pages, and turns with the presenter as soon as the page is there", async () => {
+test("viewers cannot turn pages, and see the presenter's page as soon as it has loaded", async () => {
   await watch(30);
   expect(asked("voip/docShareDownloadPage")).toEqual([{ startIndex: 0, endIndex: 9 }]);
   await arrive(0, 9);
@@ -110,14 +110,14 @@ test("who watches does not turn pages, and turns with the presenter as soon as t
   expect(documents.state.docCurPage).toBe(20);
 });
 
-test("while somebody presents, the button only says who", async () => {
+test("while somebody presents, the button only shows who it is", async () => {
   await watch(3);
   await choose("/a.pdf");
   expect($toast).toHaveBeenCalledWith({ tips: "陈志远正在演示中" });
   expect(asked("voip/docShareFromFile")).toEqual([]);
 });
 
-test("pages are fetched before the column of thumbnails comes to them, and it keeps the open one in sight", async () => {
+test("pages are loaded before the thumbnails reach them, and the open one stays visible", async () => {
   await watch(30);
   vi.mocked(loadPicture).mockResolvedValue({ naturalWidth: 120, naturalHeight: 170 } as HTMLImageElement);
   await arrive(0, 14);
@@ -136,14 +136,14 @@ test.each([
   [45, "", "文档大小超过限制，暂不支持演示"],
   [7, "", "文档共享失败"],
   [7, "别的原因", "别的原因"],
-])("code %i with the message '%s' is told as %s and ends the presentation", async (code, message, text) => {
+])("code %i with the message '%s' shows %s and ends the presentation", async (code, message, text) => {
   await choose("/a.pdf");
   await push("voip/docShareError", { code, data: { message } });
   expect(show).toHaveBeenCalledWith(expect.objectContaining({ message: text }));
   await vi.waitFor(() => expect(call.documentShowVisible).toBe(false));
 });
 
-test("whoever comes second sees what the other one presents", async () => {
+test("the second of two presenters sees the first one's document", async () => {
   await choose("/a.pdf");
   await watch(3);
   await arrive(0, 2);
@@ -153,7 +153,7 @@ test("whoever comes second sees what the other one presents", async () => {
   expect(documents.state.documentStatus).toBe(1);
 });
 
-test("whoever reads why their own document failed keeps the one that somebody else has begun meanwhile", async () => {
+test("the failure of the own document does not hide one that somebody else presents meanwhile", async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   show.mockReturnValueOnce(promise);
   await choose("/a.pdf");
@@ -164,7 +164,7 @@ test("whoever reads why their own document failed keeps the one that somebody el
   expect(call).toMatchObject({ documentShowVisible: true, shareUserId: CHEN });
 });
 
-test("a document that the others do not see is not shown as presented", async () => {
+test("a document that others cannot see is not shown as presented", async () => {
   await choose("/a.pdf");
   vi.mocked(request).mockResolvedValueOnce({ code: 1 } as never);
   await push("voip/docShareConvertFinish", { topic: "a.pdf", pageCount: 5 });
@@ -173,7 +173,7 @@ test("a document that the others do not see is not shown as presented", async ()
   await vi.waitFor(() => expect(call.documentShowVisible).toBe(false));
 });
 
-test("a first page that cannot be seen ends the presentation", async () => {
+test("if the first page cannot be shown, the presentation ends", async () => {
   vi.mocked(loadPicture).mockRejectedValue(new Error());
   await watch(3);
   await arrive(0, 2);
@@ -181,7 +181,7 @@ test("a first page that cannot be seen ends the presentation", async () => {
   await vi.waitFor(() => expect(call.documentShowVisible).toBe(false));
 });
 
-test("the zoom goes by steps and stays at its ends", () => {
+test("zooming works in steps and has limits", () => {
   const state = createDocumentState();
   const go = (to: "larger" | "smaller", steps: number) => {
     for (let step = 0; step < steps; step++) changeDocRate(state, to);
@@ -199,7 +199,7 @@ test.each([
   [{ current: 3000, total: 3000 }, "2 of 2 KB, 100 %"],
   [{ current: 2 ** 20, total: 3.5 * 2 ** 20 }, "1 of 3 MB, 33 %"],
   [{ current: 2 ** 40, total: 2 ** 41 }, "1024 of 2048 GB, 50 %"],
-])("%o is shown as %s", (progress, text) => {
+])("a page with %o is shown as %s", (progress, text) => {
   const { sent, whole, unit, percent } = uploadAmounts(progress);
   expect(`${sent} of ${whole} ${unit}, ${percent} %`).toBe(text);
 });
@@ -208,7 +208,7 @@ test.each([
   ["a dot", 0, ["arc", "fill"]],
   ["a line", 20, ["moveTo", "lineTo", "stroke"]],
   ["an arrow", 100, ["lineTo", "lineTo", "lineTo", "lineTo", "lineTo", "lineTo", "fill"]],
-])("a stroke draws %s when it is %i pixels long", (_, length, steps) => {
+])("a drawn line becomes %s when it is %i pixels long", (_, length, steps) => {
   const done: string[] = [];
   const context = new Proxy({ canvas: { width: 1000, height: 1000 } } as Record<PropertyKey, unknown>, {
     get: (target, name) => target[name] ?? (() => done.push(String(name))),

@@ -81,7 +81,7 @@ test.each<[string, number, Answer, unknown[], object | undefined]>([
   expect([isRinging, isClosed()]).toEqual([false, true]);
 });
 
-test("nobody stays in a call that has got no window", async () => {
+test("a call whose window cannot open is left again", async () => {
   vi.mocked(windowManager.showVoipWin).mockRejectedValueOnce(new Error("no window"));
   ring(2);
   await call.answer("accept");
@@ -108,21 +108,21 @@ test.each<[string, (() => void) | undefined, number, boolean]>([
   ["another device has answered", () => push("voip/roomHasHandle"), 800, true],
   ["the time is up", () => push("voip/roomInviteTimeOut", { roomId: "9" }), 0, true],
   ["another room closes", () => push("voip/roomClearWithId", { roomId: "8" }), 1000, false],
-])("whether the window has closed when %s", async (_, happen, ms, closed) => {
+])("whether the invitation closes when %s", async (_, happen, ms, closed) => {
   ring(1);
   happen?.();
   await vi.advanceTimersByTimeAsync(ms);
   expect([isClosed(), sent()]).toEqual([closed, []]);
 });
 
-test("a caller who has hung up before the window was there leaves no ringing", async () => {
+test("if the caller hangs up before the window has opened, nothing rings", async () => {
   vi.mocked(request).mockResolvedValue({ code: 1 } as never);
   ring(1);
   await vi.advanceTimersByTimeAsync(0);
   expect([isRinging, isClosed()]).toEqual([false, true]);
 });
 
-test("whoever joins the call from elsewhere is not rung any longer", () => {
+test("joining the call in another way ends the ringing", () => {
   ring(4);
   const enter = (roomId: string) =>
     push("voip/memberChange", { data: { roomId, memberList: [{ userId: "1", status: 2 }, { userId: "2" }] } });
@@ -132,7 +132,7 @@ test("whoever joins the call from elsewhere is not rung any longer", () => {
   expect(isRinging).toBe(false);
 });
 
-test("the caller's camera says what kind of call it is", () => {
+test("whether the caller's camera is open decides the kind of the call", () => {
   ring(1);
   const memberList = [
     { userId: "2", video: false },
@@ -142,7 +142,7 @@ test("the caller's camera says what kind of call it is", () => {
   expect(call.isVideo.value).toBe(false);
 });
 
-test("a second call waits while the first rings, and gets the window when that is over", () => {
+test("a second call waits while the first one rings, and then gets the window", () => {
   ring(2);
   const [, tell] = vi.mocked(ipcOn).mock.calls.find(([name]) => name === "data")!;
   tell(invitation(1, "10") as never);
@@ -152,7 +152,7 @@ test("a second call waits while the first rings, and gets the window when that i
   expect([call.room.value.roomId, call.isVideo.value, isRinging]).toEqual(["10", true, true]);
 });
 
-test("a declined call is out of sight while its tone sounds, and the next one rings in its window", async () => {
+test("a declined call is hidden while its tone plays, and the next one rings in its window", async () => {
   ring(2);
   const [, tell] = vi.mocked(ipcOn).mock.calls.find(([name]) => name === "data")!;
   await call.answer("decline");

@@ -58,7 +58,7 @@ const nothingShown = {
   buttonViewVisible: true,
 };
 
-test("one's own screen takes the camera's place, and gives it back", async () => {
+test("sharing the screen replaces the camera, and ending it opens the camera again", async () => {
   await screens.screenShowBtn();
   expect(call).toMatchObject({ screenMiniShowVisible: true, buttonViewVisible: false });
   expect(size()).toBe("174 x 143");
@@ -85,7 +85,7 @@ test("a camera that was closed stays closed", async () => {
   expect(asked().filter(([command]) => command === "openVideo")).toEqual([]);
 });
 
-test("whoever stops before the engine has answered presents nothing in the end", async () => {
+test("stopping before the engine has answered shares nothing", async () => {
   const starting = screens.screenShowBtn();
   await Promise.all([starting, screens.stopScreenShow()]);
   expect(asked().slice(-2)).toEqual([
@@ -107,14 +107,14 @@ test.each<[string, EngineAnswers, string]>([
     "安正在演示中",
   ],
   ["the screen cannot be had", { "voip/captureScreen": { code: 1 } }, "屏幕演示失败，请重试"],
-])("when %s, nobody believes that their screen is seen", async (_, refusals, text) => {
+])("when %s, the screen is not shown as shared", async (_, refusals, text) => {
   Object.assign(answers, refusals);
   await screens.screenShowBtn();
   expect(call).toMatchObject(nothingShown);
   expect($toast).toHaveBeenCalledWith({ tips: text });
 });
 
-test("a document of one's own makes way, one of somebody else does not", async () => {
+test("sharing the screen ends one's own document, and is refused while somebody else presents", async () => {
   Object.assign(call, { documentShowVisible: true, shareUserId: ANN });
   await screens.screenShowBtn();
   expect($toast).toHaveBeenCalledWith({ tips: "安正在演示中" });
@@ -125,7 +125,7 @@ test("a document of one's own makes way, one of somebody else does not", async (
   expect(call.screenMiniShowVisible).toBe(true);
 });
 
-test("a document of one's own that is being made ready makes way for somebody else's screen", () => {
+test("somebody else's screen cancels one's own document that is still being converted", () => {
   Object.assign(call, { documentShowVisible: true, isDocShareInitiate: true });
   push("voip/shareDesktopStart", { userId: ANN });
   expect(documents.stopDocumentShow).toHaveBeenCalledOnce();
@@ -136,11 +136,14 @@ test.each([
   [2, "360 x 642"],
   [3, "540 x 650"],
   [4, "540 x 650"],
-])("after somebody else's screen a call of the kind %i has its size again", async (meetingType, expected) => {
-  call.meetingType = meetingType as never;
-  push("voip/shareDesktopStart", { userId: ANN });
-  expect(call).toMatchObject({ screenShowVisible: true, screenShowType: "window", shareUserId: ANN });
-  push("voip/shareDesktopEnd");
-  await vi.waitFor(() => expect(size()).toBe(expected));
-  expect(call).toMatchObject({ ...nothingShown, shareUserId: "" });
-});
+])(
+  "after somebody else's screen, the window of a call of kind %i has its size again",
+  async (meetingType, expected) => {
+    call.meetingType = meetingType as never;
+    push("voip/shareDesktopStart", { userId: ANN });
+    expect(call).toMatchObject({ screenShowVisible: true, screenShowType: "window", shareUserId: ANN });
+    push("voip/shareDesktopEnd");
+    await vi.waitFor(() => expect(size()).toBe(expected));
+    expect(call).toMatchObject({ ...nothingShown, shareUserId: "" });
+  },
+);

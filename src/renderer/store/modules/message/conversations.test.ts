@@ -106,7 +106,7 @@ test.each([
   expect(shown()).toEqual(expected);
 });
 
-test("a thousand pushes for 5,000 conversations: nothing lost, each replaces one entry, all in order, few are drawn", async () => {
+test("a thousand pushes for 5,000 conversations are all applied in order, with few redraws", async () => {
   // The ids are larger than numbers can represent exactly.
   const idOf = (at: number) => `R:${18446744073709550000n + BigInt(at)}`;
   const records = Array.from({ length: 5000 }, (_, at) =>
@@ -136,7 +136,7 @@ test("a thousand pushes for 5,000 conversations: nothing lost, each replaces one
   expect(keysOf(conversation_cache.getAllConversations()).sort()).toEqual(keysOf(expected).sort());
 });
 
-test("a window that is given its state goes on with it", () => {
+test("a window that gets a state continues with it", () => {
   push(conversation("R:1"), conversation("R:2"));
   const pinia = createPinia();
   pinia.state.value = JSON.parse(JSON.stringify({ Message: useMessage().$state }));
@@ -146,7 +146,7 @@ test("a window that is given its state goes on with it", () => {
   expect(shown()).toEqual(["R:1 R:2", "", ""]);
 });
 
-test("what is pushed while the lists are read is newer than the answer", async () => {
+test("pushes during the loading of lists replace the older answer", async () => {
   push(conversation("R:gone"), conversation("R:old"));
   const answer = answerLater("conversation/getConversations");
   const read = useMessage().getConversations();
@@ -172,7 +172,7 @@ test.each([
   expect(vi.mocked(request).mock.calls.filter(([command]) => command === "debug/writeLog")).toHaveLength(lines);
 });
 
-test("folders are read when they are there, the external one only with the cloud service", async () => {
+test("folders are loaded if they exist, the external one only with the cloud service", async () => {
   const folders = ["HIDDEN_APP_CONVERGE", "Y:11002"].map((id) => conversation(id));
   const inside = { hiddenApp: conversation("O:1", { isHiddenApp: true }), outerActive: conversation("E:1", FOLDER) };
   engine.answers["conversation/getConversations"] = ({ filterType }: { filterType: keyof typeof inside }) =>
@@ -185,7 +185,7 @@ test("folders are read when they are there, the external one only with the cloud
   await vi.waitFor(() => expect(shown()[1]).toBe("E:1"));
 });
 
-test("the conversation that was asked for last is open, however late the answers come", async () => {
+test("the conversation chosen last is open, however late the answers come", async () => {
   const store = useMessage();
   const [slow, known, lost] = ids("R:slow", "R:known", "R:lost");
   push(conversation("R:known"));
@@ -202,7 +202,7 @@ test("the conversation that was asked for last is open, however late the answers
   expect(store.currentConversationId).toBe(known);
 });
 
-test("what the workbench shows goes with it, what is opened for the page of messages meanwhile stays", async () => {
+test("closing the workbench's chat does not close one that was opened in the messages meanwhile", async () => {
   const store = useMessage();
   const [open, app, found] = ids("R:open", "O:1", "R:found");
   push(conversation("R:open"), conversation("O:1"), conversation("R:found"));
@@ -233,7 +233,7 @@ test.each([
   expect(store.getConversationById(removed as ConversationId)).toBeUndefined();
 });
 
-test("the open conversation can be read on when it is taken out of the list elsewhere", () => {
+test("the open conversation can still be read when it is removed from the list in another client", () => {
   const store = useMessage();
   push(conversation("R:1"));
   store.SELECT_CONVERSATION("R:1" as ConversationId);
@@ -242,7 +242,7 @@ test("the open conversation can be read on when it is taken out of the list else
   expect(store.currentConversation?.name).toBe("R:1");
 });
 
-test("a row follows its last message, but never back to an older one or to an earlier state", async () => {
+test("a row shows the last message and never returns to an older one or an earlier state", async () => {
   const store = useMessage();
   push(conversation("R:1", { lastMessageId: "10000000000000000001" as MessageId }));
   const say = async (event: "receiveEnd" | "sending" | "sendEnd", id: string, sendStatus: string) => {
@@ -261,7 +261,7 @@ test("a row follows its last message, but never back to an older one or to an ea
   expect(await say("receiveEnd", "10000000000000000003", "")).toEqual(["[10000000000000000002]", "sendOk"]);
 });
 
-test("a row learns that its last message was heard", async () => {
+test("a row shows that its last voice message was heard", async () => {
   const store = useMessage();
   push(conversation("R:voice"));
   const voice = { messageId: "5", serverId: "5", conversationId: "R:voice", contentType: 9, sender: "8", sendTime: 5 };
@@ -275,7 +275,7 @@ test("a row learns that its last message was heard", async () => {
   await vi.waitFor(() => expect(isUnheard()).toBeUndefined());
 });
 
-test("a folder that comes back brings all that lies in it", async () => {
+test("a folder that appears again contains all its conversations", async () => {
   const inside = ["O:8", "O:9"].map((id) => conversation(id, { isHiddenApp: true }));
   engine.answers["conversation/getConversations"] = ({ filterType }: { filterType: string }) =>
     filterType === "hiddenApp" ? listOf(...inside) : listOf();
@@ -285,7 +285,7 @@ test("a folder that comes back brings all that lies in it", async () => {
   await vi.waitFor(() => expect(shown()).toEqual(["HIDDEN_APP_CONVERGE", "", "O:8 O:9"]));
 });
 
-test("the engine can have all lists read again", async () => {
+test("the engine can order all lists to be loaded again", async () => {
   push(conversation("R:1"));
   engine.answers["conversation/getConversations"] = () => listOf(conversation("R:2"));
   useMessage().handlePush({ eventName: "conversation/reload", eventData: {} });
@@ -300,7 +300,7 @@ const lastMessageOf = (record: ConversationRecord) =>
 test.each([
   { eventName: "message/didDelete", eventData: { messageIds: ["6"] } },
   { eventName: "conversation/batchMessagesDidDelete", eventData: { conversationId: "R:1" } },
-] as AnyPush[])("a message that could not be sent leaves its row with $eventName", async (deletion) => {
+] as AnyPush[])("an unsent message disappears from its row with $eventName", async (deletion) => {
   const record = conversation("R:1", { lastMessageId: "5" as MessageId });
   push(record);
   await useMessage().updateLastMsgWhenPush({ eventType: "sendFailed", messages: [failed as unknown as MessageRecord] });
@@ -310,7 +310,7 @@ test.each([
   expect(await lastMessageOf(record)).toMatchObject({ messageId: "5" });
 });
 
-test("a message that is recalled while its row reads it is not shown", async () => {
+test("a message that is recalled while its row loads it is not shown", async () => {
   const record = conversation("R:1", { lastMessageId: "5" as MessageId });
   push(record);
   const answer = answerLater("message/getMessages");

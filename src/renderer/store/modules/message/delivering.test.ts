@@ -128,14 +128,17 @@ test.each([
   ["too large for another company", file("101"), outside, "外部沟通时，最大支持100M的文件", "[101]"],
   ["a record with a document for it", shared, outside, "Cabora消息暂不支持发送到外部聊天", "[稿]"],
   ["a record with too long a film for it", record, outside, "外部沟通时，最大支持20M的视频", "[片]"],
-])("what is %s comes back with its reason, and the words around it go", async (_, piece, kvs, line, draft) => {
-  await open(group, kvs);
-  await write(group, [say("前"), piece, say("后")], true);
-  await vi.waitFor(async () => expect(await linesIn(group)).toContain(line));
-  expect(await textsIn(group)).toEqual(["前", "后"]);
-  expect((await stored(group)).at(-1)!.flag & MessageFlag.kEnterNeedReadMode).not.toBe(0);
-  expect([draftOf(group), useMessage().readDraft(group).needConfirmMsg]).toEqual([draft, true]);
-});
+])(
+  "a message that is %s returns to the text box with the reason, and the text around it is sent",
+  async (_, piece, kvs, line, draft) => {
+    await open(group, kvs);
+    await write(group, [say("前"), piece, say("后")], true);
+    await vi.waitFor(async () => expect(await linesIn(group)).toContain(line));
+    expect(await textsIn(group)).toEqual(["前", "后"]);
+    expect((await stored(group)).at(-1)!.flag & MessageFlag.kEnterNeedReadMode).not.toBe(0);
+    expect([draftOf(group), useMessage().readDraft(group).needConfirmMsg]).toEqual([draft, true]);
+  },
+);
 
 const closed = { flag: RoomFlag.fMaskIsDepartment | RoomFlag.fMaskIsPartyRoomClose };
 const left = { memberList: [{ userId: LIN }, { userId: CHEN, isUserDeleted: true }] } as ConversationRecord;
@@ -144,7 +147,7 @@ test.each([
   [() => group, closed, "部门群已关闭"],
   [() => chat, left, "对方已离职，无法发送消息"],
   [() => chat, { ...left, ...outside }, "无外部联系人权限，无法发送消息，如需权限请联系管理员"],
-])("where nobody may write, all comes back (%#)", async (id, kvs, line) => {
+])("where nobody may write, everything returns to the text box (%#)", async (id, kvs, line) => {
   await open(id(), kvs);
   page.meddle = async (command, ask) => (command === "profile/canChartWithOutContract" ? { code: 1 } : ask());
   await write(id(), [say("在吗")]);
@@ -152,7 +155,7 @@ test.each([
   expect([await textsIn(id()), draftOf(id())]).toEqual([[], "在吗"]);
 });
 
-test("what the engine refuses stands in its order before what was written since", async () => {
+test("refused messages return in their order before what was written since", async () => {
   page.meddle = async (command, ask) => (command === "message/sendMessage" ? { code: 1, message: "不行" } : ask());
   const writing = [write(chat, [say("一")]), write(chat, [say("二")])];
   useMessage().updateConversationDraft(chat, { content: { ops: [say("三")] }, needConfirmMsg: false });
@@ -161,7 +164,7 @@ test("what the engine refuses stands in its order before what was written since"
   expect($toast).toHaveBeenCalledWith({ tips: "不行" });
 });
 
-test("a failure in the page costs neither that message nor the next", async () => {
+test("an error in the page affects neither that message nor the next", async () => {
   const broken = { insert: { forward: { data: { title: "坏", message: "{" } } } };
   await write(chat, [broken]);
   await write(chat, [say("好")]);
@@ -177,7 +180,7 @@ const unsent = () =>
 const sendAllAgain = () => useMessage().sendAgain([...useMessage().unsentMessages]);
 const editAllAgain = () => useMessage().editAgain([...useMessage().unsentMessages]);
 
-test("messages that do not reach the engine stay apart and in order, until they are sent again", async () => {
+test("messages that do not reach the engine are listed in order until they are sent again", async () => {
   page.meddle = sendingAnswers(UNREACHABLE);
   await Promise.all([write(chat, [say("一")]), write(chat, [say("二")])]);
   page.meddle = sendingAnswers(1);
@@ -198,26 +201,23 @@ test("messages that do not reach the engine stay apart and in order, until they 
 test.each([
   ["sent", sendAllAgain],
   ["edited", editAllAgain],
-])(
-  "a message whose answer was lost is not %s again, also while the engine cannot say that it has it",
-  async (_, act) => {
-    page.meddle = async (command, ask) => {
-      if (command === "message/sendMessage") await ask();
-      return { code: UNREACHABLE };
-    };
-    await write(chat, [say("一")]);
-    await act();
-    expect([unsent(), draftOf(chat)]).toEqual([[["一", true]], ""]);
-    page.meddle = answering;
-    await act();
-    expect([unsent(), draftOf(chat), await textsIn(chat)]).toEqual([[], "", ["一"]]);
-  },
-);
+])("a message whose answer was lost is not %s again, also while the engine cannot be asked", async (_, act) => {
+  page.meddle = async (command, ask) => {
+    if (command === "message/sendMessage") await ask();
+    return { code: UNREACHABLE };
+  };
+  await write(chat, [say("一")]);
+  await act();
+  expect([unsent(), draftOf(chat)]).toEqual([[["一", true]], ""]);
+  page.meddle = answering;
+  await act();
+  expect([unsent(), draftOf(chat), await textsIn(chat)]).toEqual([[], "", ["一"]]);
+});
 
 test.each([
   ["message/sendMessage", () => chat],
   ["message/canSendSessionMessage", () => group],
-])("while %s stays unanswered the message shows as on its way, then as failed", async (silent, id) => {
+])("while %s has no answer, the message is shown as being sent, then as failed", async (silent, id) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   page.meddle = (command, ask) => (command === silent ? new Promise(() => {}) : ask());
@@ -232,7 +232,7 @@ test.each([
   expect([unsent(), draftOf(id())]).toEqual([[], "一"]);
 });
 
-test("a refused message does not wait for an earlier one that is unanswered", async () => {
+test("a refused message returns without waiting for an earlier one that has no answer", async () => {
   const answers = [new Promise(() => {}), Promise.resolve({ code: 1 })];
   page.meddle = (command, ask) => (command === "message/sendMessage" ? answers.shift()! : ask());
   write(chat, [say("一")]);
@@ -243,23 +243,26 @@ test("a refused message does not wait for an earlier one that is unanswered", as
 test.each([
   ["before", [], ["一", "二"]],
   ["after", ["一"], ["二"]],
-])("the engine ends %s it has taken a message: each is there once after the next start", async (when, sent, failed) => {
-  let isGone = false;
-  page.meddle = async (command, ask) => {
-    const isLast = !isGone && command === "message/sendMessage";
-    if (isLast && when === "after") await ask();
-    isGone ||= isLast;
-    return isGone ? { code: UNREACHABLE } : ask();
-  };
-  await write(chat, [say("一")]);
-  await write(chat, [say("二")]);
+])(
+  "if the engine ends %s it has taken a message, each exists once after the next start",
+  async (when, sent, failed) => {
+    let isGone = false;
+    page.meddle = async (command, ask) => {
+      const isLast = !isGone && command === "message/sendMessage";
+      if (isLast && when === "after") await ask();
+      isGone ||= isLast;
+      return isGone ? { code: UNREACHABLE } : ask();
+    };
+    await write(chat, [say("一")]);
+    await write(chat, [say("二")]);
 
-  await startPage();
-  await Promise.all([useMessage().recoverWriting(), useMessage().recoverWriting()]);
-  expect([await textsIn(chat), unsent(), draftOf(chat)]).toEqual([sent, failed.map((text) => [text, true]), ""]);
-});
+    await startPage();
+    await Promise.all([useMessage().recoverWriting(), useMessage().recoverWriting()]);
+    expect([await textsIn(chat), unsent(), draftOf(chat)]).toEqual([sent, failed.map((text) => [text, true]), ""]);
+  },
+);
 
-test("what a window had on its way when it closed is shown by the one that stays", async () => {
+test("messages that a closed window was still sending are taken over by the remaining one", async () => {
   page.meddle = async (command, ask) => (command === "message/sendMessage" ? { code: UNREACHABLE } : ask());
   await write(chat, [say("一")]);
   await write(group, [say("二")]);
@@ -268,7 +271,7 @@ test("what a window had on its way when it closed is shown by the one that stays
   expect(unsent()).toEqual([["一", true]]);
 });
 
-test("what is refused while its writer signs out waits for that person", async () => {
+test("a message that is refused while its writer signs out is restored for that person", async () => {
   page.meddle = async (command, ask) => {
     if (command !== "message/sendMessage") return ask();
     useUser().setCurrUserInfo({ userId: CHEN } as UserRecord);
@@ -281,7 +284,7 @@ test("what is refused while its writer signs out waits for that person", async (
   expect(unsent()).toEqual([["私事", true]]);
 });
 
-test("what has not left when its writer signs out does not go in the next person's name", async () => {
+test("an unsent message of somebody who has signed out is not sent by the next person", async () => {
   page.meddle = (command, ask) => {
     if (command === "message/canSendSessionMessage") useUser().setCurrUserInfo({ userId: CHEN } as UserRecord);
     return ask();
@@ -292,7 +295,7 @@ test("what has not left when its writer signs out does not go in the next person
   expect([await textsIn(group), unsent()]).toEqual([[], [["私事", true]]]);
 });
 
-test("the engine gets nothing that a kill could bring back as a draft", async () => {
+test("before the engine gets a message, its draft is removed, so that a kill cannot restore it", async () => {
   const written = Promise.withResolvers<void>();
   page.written = written.promise;
   onTestFinished(() => {
@@ -305,7 +308,7 @@ test("the engine gets nothing that a kill could bring back as a draft", async ()
   expect(await textsIn(chat)).toEqual(["一"]);
 });
 
-test("a message that takes longer to get ready is not overtaken by the next", async () => {
+test("a message that takes long to prepare is not overtaken by the next", async () => {
   const first = Promise.withResolvers<void>();
   let isFirst = true;
   page.meddle = async (command, ask) => {
@@ -323,7 +326,7 @@ test("a message that takes longer to get ready is not overtaken by the next", as
   expect(await textsIn(group)).toEqual(["一", "二"]);
 });
 
-test("one file goes to the open chat first, then to the others from the last to the first", async () => {
+test("a file is sent to the open chat first, then to the others from the last to the first", async () => {
   await open(group);
   const items = [{ conversationId: chat }, { conversationId: group }, { conversationId: "R:9" as ConversationId }];
   await useMessage().sendLogMessage({ items, path: "/logs/1.zip" });
@@ -334,7 +337,7 @@ test("one file goes to the open chat first, then to the others from the last to 
   );
 });
 
-test("a message is passed on to another chat; one that is gone is not", async () => {
+test("a message can be forwarded to another chat, but not if it was deleted", async () => {
   await write(chat, [say("请转告")]);
   const forward = async (messageId: MessageId) =>
     (await useMessage().forwardMessage({ targetConversationId: group, messageId })).code;

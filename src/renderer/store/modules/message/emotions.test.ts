@@ -36,20 +36,20 @@ beforeEach(() => {
   store.INIT_EMOTION_PANNEL_LIST([pannel("collection", 2, "a", "b"), pannel("7", 4, "c")]);
 });
 
-test("a panel is known by its number, not by its place in the list", () => {
+test("a panel is identified by its number, not by its place in the list", () => {
   store.UPDATE_EMOTION_STATUS({ pannelIndex: 4, isPannel: true, status: "loadend" });
   store.UPDATE_EMOTION_STATUS({ pannelIndex: 3, isPannel: true, status: "loading" });
   expect(state.emotions.pannelList.map(({ status }) => status)).toEqual(["normal", "loadend"]);
 });
 
-test("a panel that comes again brings its stickers, a new one takes its place", () => {
+test("a known panel gets new stickers, and a new one takes its place", () => {
   store.INIT_EMOTION_PANNEL_LIST([pannel("7", 4, "d"), pannel("6", 3, "e")]);
   expect(ids()).toEqual([["a", "b"], ["e"], ["d"]]);
 });
 
 const picture = { path: "/a.png", size: 9, width: 9, height: 9, isStatic: true };
 
-test("a collected picture comes second, and deleting it leaves the others", async () => {
+test("a collected picture is listed second, and deleting it keeps the others", async () => {
   vi.mocked(request).mockImplementation((async (command: string) =>
     command === "message/downloadFile"
       ? { code: 0, data: { fileLocalPath: "/cache/new" } }
@@ -65,13 +65,13 @@ test.each([
   [23, "此表情已存在"],
   [24, "添加表情个数达到最大值，请删除部分后重新添加"],
   [undefined, "添加表情错误"],
-])("the engine refuses with %s", async (result, status) => {
+])("adding a sticker is refused with %s", async (result, status) => {
   vi.mocked(request).mockResolvedValue({ code: 1, data: { result } } as never);
   expect(await store.addCollectionEmotion(picture)).toMatchObject({ code: 1, status });
   expect(ids()[0]).toEqual(["a", "b"]);
 });
 
-test("a picture of more than 1 MB is not even sent", async () => {
+test("a picture of more than 1 MB is not sent to the engine", async () => {
   vi.mocked(request).mockClear();
   expect(await store.addCollectionEmotion({ ...picture, size: 1024 * 1024 + 1 })).toEqual({ errorSize: true });
   expect(request).not.toHaveBeenCalled();

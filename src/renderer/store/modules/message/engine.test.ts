@@ -70,7 +70,7 @@ test.each<[string, () => Promise<unknown>, Partial<TemplateConversation> | undef
   ["the next message brings it back", say, { isBlocked: true }],
   ["leaving", () => useMessage().exitGroupConversation(group), { isBlocked: true }],
   ["a group of one's own", () => useMessage().createConversation({ userIds: [CHEN, ZHOU] }), {}],
-])("%s: the lists stay those of the engine", async (_, act, row) => {
+])("%s: the lists are the same as in the engine", async (_, act, row) => {
   await act();
   await follow();
   const store = useMessage();

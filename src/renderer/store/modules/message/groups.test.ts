@@ -41,7 +41,7 @@ test.each([
   ["a sentence of our own when there is none", 5, undefined, "操作失败"],
   ["the same when the new conversation cannot be read", 0, undefined, "操作失败"],
   ["who has to prove their name", -3028, undefined, "为了方便对方准确识别你，创建外部会话前请先完成实名认证。"],
-])("a conversation that cannot be made shows %s", async (_, code, message, shown) => {
+])("a conversation that cannot be created shows %s", async (_, code, message, shown) => {
   answer(code, message);
   expect(await useMessage().createConversation({ userIds })).toBeNull();
   expect(dialog.mock.calls.map(([options]) => options.message)).toEqual([shown]);
@@ -52,7 +52,7 @@ test.each([
 test.each([
   ["goes on once it is given", false, 1],
   ["is over with the window: a name given later is for something else", true, 0],
-])("a chat that needs the real name %s", async (_, isClosedBefore, times) => {
+])("a chat that needs a verified name %s", async (_, isClosedBefore, times) => {
   const listeners = new Set<(push: AnyPush) => void>();
   vi.mocked(onPush).mockImplementation((listener) => void listeners.add(listener));
   vi.mocked(removePushListener).mockImplementation((listener) => void listeners.delete(listener));
@@ -68,7 +68,7 @@ test.each([
 test.each([
   ["is given: it goes on by itself", CODE.success, id],
   ["is not: there is no other dialog", CODE.authCanceled, null],
-])("an authorisation that has run out is asked for anew, and %s", async (_, code, outcome) => {
+])("an expired authorisation is requested again, and %s", async (_, code, outcome) => {
   answer(-18000088);
   renew.mockImplementation(async (_, done) => {
     answer(0);

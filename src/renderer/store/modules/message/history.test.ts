@@ -53,7 +53,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test("a deleted message leaves all lists but the favourites, which are copies", () => {
+test("a deleted message disappears from all lists except for the favourites", () => {
   const store = useMessage();
   const side = listIn(sideHistoryFile, file("1"), file("2"));
   store.SET_SHARE_HISTORY_MESSAGES({ conversationMessages: [file("1"), file("3")] });
@@ -66,7 +66,7 @@ test("a deleted message leaves all lists but the favourites, which are copies", 
   ]);
 });
 
-test("favourites come in pages, and go from the list and from a search", () => {
+test("favourites are loaded page by page, and a removed one disappears from list and search", () => {
   const store = useMessage();
   store.UPDATE_FAVORITE_MESSAGES({ type: "loadMore", messages: [favourite("1", "a")] });
   store.UPDATE_FAVORITE_MESSAGES({ type: "loadMore", messages: [favourite("2", "b")] });
@@ -75,7 +75,7 @@ test("favourites come in pages, and go from the list and from a search", () => {
   expect(Object.values(store.favoriteData).map(idsOf)).toEqual(["2", ""]);
 });
 
-test("each update of a mixed batch goes its own road", () => {
+test("each of several updates reaches the list that it is meant for", () => {
   const store = useMessage();
   const viewer = vi.fn();
   Event.$on("updateForwardMessageFile", viewer);
@@ -92,7 +92,7 @@ test("each update of a mixed batch goes its own road", () => {
   expect(store.retryTaskMap).toEqual([]);
 });
 
-test("an update waits for its message, again and again, but not for ever and not to undo a newer one", () => {
+test("an update waits for its message for a limited time, and never replaces a newer one", () => {
   const store = useMessage();
   const files = listIn(sideHistoryFile);
   const come = (id: string) => {
@@ -112,14 +112,14 @@ test("an update waits for its message, again and again, but not for ever and not
   expect([files.entries.at(-1)?.name, store.retryTaskMap]).toEqual(["新", []]);
 });
 
-test("another window's change reaches every message with that file", () => {
+test("a change in another window reaches every message with that file", () => {
   const files = listIn(sideHistoryFile, file("1"), file("2"), file("3", { fileId: "other" }));
   const eventData = { ...update("1", favorite), fileId: "f" };
   useMessage().handlePush({ eventName: "renderSync/updateMsgKvsBroadcast", eventData });
   expect(files.entries.map(({ name }) => name)).toEqual(["新", "新", undefined]);
 });
 
-test("lists join a running download and leave it without harm to the others", () => {
+test("lists can join a running download and leave it without stopping it for others", () => {
   const store = useMessage();
   const change = (operation: "add" | "removeScene" | "delete", task: FileLoad) => {
     store.UPDATE_FILE_MESSAGE_TO_QUEUE({ operation, task });

@@ -145,7 +145,7 @@ test.each([
   [3, 10],
   [12, 17],
   [100, 45],
-])("with %i unread messages one question brings %i", async (unreadCount, count) => {
+])("with %i unread messages the first request loads %i", async (unreadCount, count) => {
   const firstUnreadId: MessageId | "" = unreadCount > 0 ? ("1" as MessageId) : "";
   const conversation = { ...useMessage().getConversationById(group)!, unreadCount, firstUnreadId };
   hear([{ eventName: "conversation/update", eventData: { conversations: [conversation] } }]);
@@ -177,7 +177,7 @@ test.each<[string, act: () => Promise<unknown>, order: (news: AnyPush[]) => AnyP
     (news) => news.toReversed(),
     1,
   ],
-])("%s: the list ends as the conversation does", async (_, act, order, added) => {
+])("%s: the list ends with the last message of the conversation", async (_, act, order, added) => {
   await open();
   await act();
   hear(order(await pushes()));
@@ -191,7 +191,7 @@ test.each<[string, act: (last: MessageId) => Promise<unknown>, added: number]>([
   ["a message comes", () => say(chen, group, "好"), 1],
   ["the last one is recalled", (messageId) => chen.ask("message/revokeMessage", { messageId }), 0],
   ["the last one is deleted", (id) => lin.ask("message/deleteMessages", { messageIds: [id] }), -1],
-])("%s while the first page is on its way", async (_, act, added) => {
+])("%s while the first page is loading", async (_, act, added) => {
   const last = await say(chen, group, "?");
   await pushes();
   await meanwhile(
@@ -207,7 +207,7 @@ test.each<[string, act: (last: MessageId) => Promise<unknown>, added: number]>([
   });
 });
 
-test("a late answer does not show in another conversation, and nothing piles up", async () => {
+test("a late answer is not shown in another conversation, and no requests pile up", async () => {
   const store = useMessage();
   expect(
     await meanwhile(
@@ -222,7 +222,7 @@ test("a late answer does not show in another conversation, and nothing piles up"
   expect([store.currMessages, message_cache.getAllcurrentMessages()]).toEqual([[], []]);
 });
 
-test("the whole conversation can be read upwards, without a gap", async () => {
+test("the whole conversation can be loaded upwards without a gap", async () => {
   await open();
   const store = useMessage();
   while (await store.loadConversationMessage("top"));
@@ -230,7 +230,7 @@ test("the whole conversation can be read upwards, without a gap", async () => {
   expect(shown()).toEqual(await newest(1000));
 });
 
-test("whoever reads older messages has new ones counted, finds the place again, and comes back", async () => {
+test("while older messages are read, new ones are counted, and the reading position is restored", async () => {
   await open();
   const store = useMessage();
   const place = store.currMessages[2]!.messageId;
@@ -253,7 +253,7 @@ test("whoever reads older messages has new ones counted, finds the place again, 
   expect(store.newMessageIds).toEqual([]);
 });
 
-test("whoever writes while reading older messages is led to the end", async () => {
+test("sending a message while reading older ones leads to the end", async () => {
   const store = useMessage();
   const [first] = await sayMany(chen, group, 40);
   await pushes();
@@ -266,7 +266,7 @@ test("whoever writes while reading older messages is led to the end", async () =
   expect([store.haveMoreNew, store.scrollToBottomAuto]).toEqual([false, true]);
 });
 
-test("an upload that ends while somebody reads older messages does not hide what was said meanwhile", async () => {
+test("an upload that ends while older messages are read does not hide newer ones", async () => {
   await open();
   const store = useMessage();
   await say(chen, group, "其间");
@@ -282,7 +282,7 @@ test("an upload that ends while somebody reads older messages does not hide what
   expect(shown()).toEqual(await newest(12));
 });
 
-test("a reader's confirmation is asked for once", async () => {
+test("a read confirmation is sent once", async () => {
   const store = useMessage();
   await say(chen, group, "收到请回复", { isNeedConfirm: true });
   await pushes();
@@ -292,7 +292,7 @@ test("a reader's confirmation is asked for once", async () => {
   expect(page.asked).toEqual(["message/confirmMessage"]);
 });
 
-test("a confirmation that the engine refused is made at the next look", async () => {
+test("a confirmation that the engine has refused is sent again when the message is seen the next time", async () => {
   const store = useMessage();
   const messageId = await say(chen, group, "收到请回复", { isNeedConfirm: true });
   await pushes();
@@ -337,7 +337,7 @@ test("a message that is sent once more moves to the end", async () => {
   expect(shown()).toEqual(await newest());
 });
 
-test("of two who write at once after a silence both see the same first, with the time above it", async () => {
+test("two people who write at once after a pause see the same order, with the time above the first", async () => {
   await open();
   await say(chen, group, "先");
   await write("后");
@@ -356,7 +356,7 @@ test("of two who write at once after a silence both see the same first, with the
   expect(shown()).toEqual(await newest());
 });
 
-test.each([true, false])("uploads take their places as they arrive (overtaken: %s)", async (isOvertaken) => {
+test.each([true, false])("uploads are listed in the order in which they end (overtaken: %s)", async (isOvertaken) => {
   await open();
   const last = shownRecords().at(-1)!.sequence;
   await say(chen, group, "其间");
@@ -389,7 +389,7 @@ test.each([true, false])("uploads take their places as they arrive (overtaken: %
   await eventually(async () => expect(shown()).toEqual(await newest()));
 });
 
-test("a picture is fetched when it is looked at, and again when its file is gone", async () => {
+test("a picture is downloaded when it is seen, and again when its file was deleted", async () => {
   const path = join(organisation.folder, "图.png");
   writeFileSync(path, "pixels");
   await open();
@@ -422,7 +422,7 @@ async function receiveFile(name: string, size: number) {
   return record;
 }
 
-test("files up to the organisation's limit come by themselves, and again when they are gone", async () => {
+test("files up to the organisation's limit are downloaded automatically, also when they were deleted", async () => {
   const LIMIT = 3072 * 1024;
   await open();
   const large = await receiveFile("大.bin", LIMIT + 1);
@@ -439,7 +439,7 @@ test("files up to the organisation's limit come by themselves, and again when th
   expect([large()?.fileStatus, useMessage().fileMessagePretreatmentQueue]).toEqual([undefined, {}]);
 });
 
-test("only a video from another company comes whatever its size, not what follows it", async () => {
+test("only videos of other companies are downloaded at any size, not the files after them", async () => {
   await open();
   const [known] = message_cache.getAllcurrentMessages();
   const large = (id: string, contentType: ContentType, isSaasMessage: boolean) =>
@@ -454,7 +454,7 @@ test("only a video from another company comes whatever its size, not what follow
   await eventually(() => expect(states()).toEqual(["failed", undefined, undefined]));
 });
 
-test("an update for a message whose page is on its way is not lost", async () => {
+test("an update for a message whose page is still loading is applied", async () => {
   const messageId = await say(chen, group, "?");
   await pushes();
   const update = () => useMessage().beforeUpdateMsgKvs({ conversationId: group, messageId, kvs: { isChecked: true } });
@@ -462,7 +462,7 @@ test("an update for a message whose page is on its way is not lost", async () =>
   await eventually(() => expect(useMessage().currMessages.at(-1)).toMatchObject({ messageId, isChecked: true }));
 });
 
-test("a recall of a message that is not listed shows once it is; one without a kind is not dropped", async () => {
+test("the recall of a message that is not listed yet is applied later; one without a kind is kept", async () => {
   const [first] = await sayMany(chen, group, 15);
   await pushes();
   await open();
@@ -477,7 +477,7 @@ test("a recall of a message that is not listed shows once it is; one without a k
   await eventually(() => expect(useMessage().currMessages.at(-1)?.messageId).toBe("1"));
 });
 
-test("opening a conversation makes its missed calls seen, each once", async () => {
+test("opening a conversation marks each missed call as seen once", async () => {
   await open();
   const [known] = message_cache.getAllcurrentMessages();
   const call = (messageId: string, recordType: number) =>
@@ -489,7 +489,7 @@ test("opening a conversation makes its missed calls seen, each once", async () =
   expect(page.asked).toEqual(["conversation/sendReadState"]);
 });
 
-test("what can be shown to new members takes each page once, with its senders, and begins unpicked", async () => {
+test("the history for new members is loaded page by page with its senders, and nothing is selected", async () => {
   await open();
   const store = useMessage();
   const listed = () => store.shareHistoryMessages;
@@ -503,7 +503,7 @@ test("what can be shown to new members takes each page once, with its senders, a
   expect(listed().flatMap(({ isChecked }, at) => (isChecked ? at : []))).toEqual([1]);
 });
 
-test("a personal card gets its person, and a forwarded message a sender known only to the cloud service", async () => {
+test("a personal card gets its person, and a forwarded message its sender from the cloud service", async () => {
   await open();
   const known = message_cache.getAllcurrentMessages()[0]!;
   const card = { ...known, messageId: "1", contentType: ContentType.PersonalCard, vid: ZHOU } as never;
@@ -515,7 +515,7 @@ test("a personal card gets its person, and a forwarded message a sender known on
   expect(forwarded).toMatchObject({ isSelf: false, sendUser: { userId: ZHOU } });
 });
 
-test("after the history was cleared new messages show, wherever somebody was reading", async () => {
+test("after the history was cleared, new messages are shown at any reading position", async () => {
   const store = useMessage();
   await open(other);
   store.rememberPlace(store.currMessages[0]!.messageId);
@@ -525,7 +525,7 @@ test("after the history was cleared new messages show, wherever somebody was rea
   await eventually(() => expect(store.currMessages).toHaveLength(1));
 });
 
-test("picked messages are forgotten with the mode, and with the conversation", async () => {
+test("selected messages are forgotten when selecting ends or another conversation is opened", async () => {
   await open();
   const store = useMessage();
   const pick = () => {
@@ -541,7 +541,7 @@ test("picked messages are forgotten with the mode, and with the conversation", a
   expect([store.showMultiSelectCheckbox, store.multiSelectedMessages]).toEqual([false, []]);
 });
 
-test("names of people not met yet come after the text", async () => {
+test("names of unknown people are added after the text is shown", async () => {
   const texts = [{ type: "atUser" as const, content: ZHOU }, ...textOf("看一下")];
   await chen.ask("message/sendMessage", { conversationId: group, texts });
   await pushes();
@@ -551,7 +551,7 @@ test("names of people not met yet come after the text", async () => {
   await eventually(() => expect(text()).toMatch(/^@周.+ 看一下$/));
 });
 
-test("notices of the page stand side by side, and go when they are deleted", async () => {
+test("local notices are listed one after the other, and disappear when they are deleted", async () => {
   await open();
   const store = useMessage();
   const contentType = ContentType.kContentTextControl;

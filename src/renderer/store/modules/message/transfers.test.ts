@@ -31,7 +31,7 @@ afterEach(() => {
   message_cache.reset();
 });
 
-test("the bar of an upload creeps until the bytes have passed it", () => {
+test("the progress of an upload advances slowly by itself until the real progress is greater", () => {
   const bar = () => useMessage().findInFileMsgRetreatmentQueue(file("1"), "upload")?.persent;
   push("message/sending", { messages: [file("1")] as never });
   vi.advanceTimersByTime(5500);
@@ -61,7 +61,7 @@ function begin(messages: PageMessage[]) {
   return { states, answer: (code: number) => answer.resolve({ code, data: { fileLocalPath: "/a" } } as never) };
 }
 
-test("a file in two messages: the engine is told to stop when nobody waits any more", async () => {
+test("a download for two messages is stopped only when both have cancelled it", async () => {
   const [first, second] = [file("1"), file("2")];
   const { states, answer } = begin([first, second]);
   await useMessage().ipcCancelDownloadFile({ message: first });
@@ -74,7 +74,7 @@ test("a file in two messages: the engine is told to stop when nobody waits any m
   expect([states(), useMessage().fileMessagePretreatmentQueue]).toEqual([["downloadCancel", "downloadCancel"], {}]);
 });
 
-test("every list of a conversation shows a transfer, also one that another window has begun, and can cancel it", async () => {
+test("every list of a conversation shows a running transfer, also of another window, and can cancel it", async () => {
   const message = file("1");
   const store = useMessage();
   const isShownIn = (source: MessageSource) => {
@@ -94,7 +94,7 @@ test("every list of a conversation shows a transfer, also one that another windo
   expect(shownIn()).toEqual([false, false, false, false]);
 });
 
-test("a check that finds something marks the message, and tells the chat", async () => {
+test("a finding of the safety check marks the message and is reported to the chat", async () => {
   const { states } = begin([file("1")]);
   const told = vi.fn();
   Event.$on("downloadMessageCheckFileResult", told);

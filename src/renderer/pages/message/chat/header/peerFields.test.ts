@@ -48,6 +48,6 @@ test.each([
   expect(peerFields(person, shown, seen, ownUnitId).map(({ value }) => value)).toEqual(values);
 });
 
-test("a unit is shown in the directory where it stands", () => {
+test("a unit leads to its place in the directory", () => {
   expect(peerFields(peer, { isShowParty: true }, visible, 1)[0]?.departmentIds).toEqual([1, 2]);
 });

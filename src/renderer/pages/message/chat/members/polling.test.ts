@@ -6,7 +6,7 @@ test.each([
   ["5", 60_000],
   [false, 180_000],
   [-1, 180_000],
-])("with the setting %s members are asked for every %i ms", (setting, interval) => {
+])("with the setting %s, the presence of members is requested every %i ms", (setting, interval) => {
   expect(pollingInterval(setting)).toBe(interval);
 });
 
@@ -15,6 +15,6 @@ test.each([
   [2000, false, false],
   [50, "50", false],
   [0, "50", false],
-])("%i members with the limit %s are asked for: %s", (count, limit, isAsked) => {
+])("the presence of %i members with the limit %s is requested: %s", (count, limit, isAsked) => {
   expect(isWorthAsking(count, limit)).toBe(isAsked);
 });
