@@ -15,7 +15,7 @@ function keysIn(source: string): string[] {
 
 const placeholders = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort();
 
-test("calls are found in scripts and templates", () => {
+test("calls for translated texts are found in scripts and templates", () => {
   const source = `i18n.t("说\\"好\\"", { a }) + tc( 'a\\nb') ; format("no") <p :title="$t('标题')">{{ t("文") }}</p>`;
   expect(keysIn(source)).toEqual(['说"好"', "a\nb", "标题", "文"]);
 });
@@ -35,11 +35,11 @@ test.each(Object.entries(tables))("%s has every key, a text for it and its place
   expect(wrong).toEqual([]);
 });
 
-test("simplified Chinese is the key itself", () => {
+test("in simplified Chinese, each text is its own key", () => {
   expect(Object.entries(zh_CN).filter(([key, text]) => key !== text)).toEqual([]);
 });
 
-test("English texts hold no Chinese", () => {
+test("English texts contain no Chinese", () => {
   const chinese = /[\p{Script=Han}\u3000-\u303f\uff00-\uffef]/u;
   expect(Object.values(en_US).filter((text) => chinese.test(text))).toEqual([]);
 });

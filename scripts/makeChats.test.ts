@@ -10,7 +10,7 @@ const organisation = createOrganisation();
 
 afterAll(() => organisation.close());
 
-test("a long chat is read page by page without a gap, among many conversations", async () => {
+test("a generated long chat can be read page by page without a gap, among many conversations", async () => {
   const file = openOrganisation(organisation.file);
   addChats(file, "linxiaoyu", { conversations: 300, messages: 2000 });
   const unreadable = file.rows<{ content: string }>`SELECT DISTINCT content FROM messages`.filter(

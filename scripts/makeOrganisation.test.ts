@@ -8,7 +8,7 @@ const organisation = createOrganisation();
 
 afterAll(() => organisation.close());
 
-test("1,001 people of a large organisation come in three requests, in the order asked", async () => {
+test("1,001 people of a generated organisation come in three requests, in the requested order", async () => {
   const file = openOrganisation(organisation.file);
   await addCrowd(file, 5000);
   const people = file.rows<{ id: UserId }>`SELECT id FROM people ORDER BY name, id LIMIT 1001`.map(({ id }) => id);

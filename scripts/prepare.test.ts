@@ -29,20 +29,20 @@ function prepare() {
   return spawnSync(process.execPath, ["scripts/prepare.mjs"], { env, encoding: "utf8" });
 }
 
-test("a package that cannot be installed is named in one line, with the way out", () => {
+test("a package that cannot be installed is named in one line, with what to do", () => {
   program("apt-get", 'echo "W: Failed to fetch the list"; echo "E: Unable to locate package" >&2; exit 100');
   const { status, stderr } = prepare();
   expect(status).toBe(1);
   expect(stderr).toMatch(/^Could not install chromium.*Failed to fetch.*sudo apt-get install chromium.*\n$/);
 });
 
-test("what is missing is installed once", () => {
+test("missing packages are installed once", () => {
   program("apt-get", `cp ${bin}/sudo ${bin}/missing-browser`);
   expect(prepare()).toMatchObject({ status: 0, stdout: expect.stringContaining("Installing chromium") });
   expect(prepare()).toMatchObject({ status: 0, stdout: "" });
 });
 
-test("a machine that lacks only emoji gets a font for them", () => {
+test("if only a font for emoji is missing, one is installed", () => {
   program("missing-browser", "exit");
   program("fc-list", 'case "$1" in *zh) echo Noto; esac');
   program("apt-get", "exit");
@@ -70,7 +70,7 @@ test.each([
   ["starts as it was last built", "start", true, { status: 0, stderr: "" }],
   ["says who can build it when it never was", "start", false, { status: 1, stdout: "" }],
   ["is not brought up to date", "build", true, { status: 1, stdout: "" }],
-])("in a folder of somebody else the client %s", (_, wanted, isBuilt, expected) => {
+])("in a folder of another user the client %s", (_, wanted, isBuilt, expected) => {
   const folder = join(bin, "client");
   const { status, stdout, stderr } = prepareIn(folder, wanted, isBuilt, () => chmodSync(folder, 0o555));
   chmodSync(folder, 0o755);
@@ -78,7 +78,7 @@ test.each([
   expect(stdout + stderr).toMatch(/^The client .* Its owner can .*\n$/);
 });
 
-test("builds of somebody else in one's own folder are named, with the way to take them back", () => {
+test("build files of another user in the own folder are named, with the command to take them over", () => {
   const folder = join(bin, "client");
   const dist = join(folder, "dist");
   const { status, stderr } = prepareIn(folder, "build", true, () => chmodSync(dist, 0o555));
@@ -92,7 +92,7 @@ const OLDEST = [`node-linux-${process.arch}@18.20.4`, "npm@9.2.0"];
 const INSTALLING_MS = 600_000;
 
 test(
-  "the oldest Node and npm install every package, with the parts made for this machine",
+  "the oldest supported Node and npm install every package, with the parts for this machine",
   async () => {
     const folder = join(bin, "client");
     mkdirSync(folder);
@@ -109,7 +109,7 @@ test(
   INSTALLING_MS,
 );
 
-test("a Node that is too old is named before anything is installed", () => {
+test("a Node that is too old is reported before anything is installed", () => {
   const env = { ...process.env, npm_config_user_agent: "npm/8.19.4 node/v18.20.4 linux x64" };
   const { status, stdout, stderr } = spawnSync(process.execPath, ["scripts/prepare.mjs"], { env, encoding: "utf8" });
   expect([status, stdout, stderr]).toEqual([1, "", "npm 9 or newer is needed, and this machine has 8.19.4.\n"]);

@@ -18,7 +18,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("answers find their requests in any order, also of one millisecond and two bridges", async () => {
+test("answers belong to the right requests in any order, also within a millisecond and with two bridges", async () => {
   vi.useFakeTimers();
   const callback = vi.fn();
   const first = request("features/getValue", { key: "a" }, callback);
@@ -33,12 +33,12 @@ test("answers find their requests in any order, also of one millisecond and two 
   expect(callback.mock.calls).toEqual([[await first]]);
 });
 
-test("arguments that cannot leave the page fail at once", async () => {
+test("arguments that cannot be sent fail at once", async () => {
   const key = 1n as unknown as string;
   await expect(request("features/getValue", { key })).rejects.toThrow(TypeError);
 });
 
-test("a key that is taken keeps others out, and a listener is there once", () => {
+test("a second listener with the same key is ignored, and a listener is added once", () => {
   const bridge = new ipcBridge();
   const [first, second, free] = [vi.fn<PushListener>(), vi.fn<PushListener>(), vi.fn<PushListener>()];
   const push = (isNetworkReachable: boolean) =>
@@ -61,7 +61,7 @@ test("a key that is taken keeps others out, and a listener is there once", () =>
   bridge.removePushListener(free);
 });
 
-test("a listener removed by the one before it does not get the push any more", () => {
+test("a listener that another one removes during a push does not get that push", () => {
   const bridge = new ipcBridge();
   const removed = vi.fn<PushListener>();
   const remover = () => bridge.removePushListener(removed);

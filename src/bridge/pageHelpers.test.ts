@@ -11,7 +11,7 @@ beforeEach(() => {
   helpers.installPageHelpers(page);
 });
 
-test("a page's own function of the same name stays", () => {
+test("a page's own function with the same name is not replaced", () => {
   const own = () => {};
   Reflect.set(globalThis, "ipcOnce", own);
   Reflect.deleteProperty(globalThis, "ipcOn");
@@ -26,7 +26,7 @@ test("shared values are found with and without the name of the shared object", a
   expect(await helpers.ipcGetGlobalAttr("sharedObject.homeDir")).toBe("sharedObject.homeDir");
 });
 
-test("a refused request names what was asked", async () => {
+test("a refused request names the command", async () => {
   const refusal = new Error("no such window");
   ask.mockRejectedValue(refusal);
   await expect(helpers.ipcInvokeWindow(7, { setSize: [1, 2] })).rejects.toMatchObject({
@@ -38,7 +38,7 @@ test("a refused request names what was asked", async () => {
   await expect(injected).rejects.not.toThrow("secret");
 });
 
-test("a failure that nobody waits for disturbs nobody", async () => {
+test("a failed request that nobody waits for causes no error", async () => {
   ask.mockRejectedValue(new Error("gone"));
   await helpers.ipcCloseWindow(7);
   await helpers.ipcSendMsgByWinId(7, "showNoNetworkTips");
@@ -48,7 +48,7 @@ test("a failure that nobody waits for disturbs nobody", async () => {
   ]);
 });
 
-test("a callback that crosses is called once, with the message's arguments", () => {
+test("a callback that is sent to another page is called once, with the message's arguments", () => {
   const callback = vi.fn<PageListener>();
   const { name } = helpers.ipcFunctionWarp(callback);
   expect(helpers.ipcFunctionWarp(callback).name).not.toBe(name);
@@ -57,7 +57,7 @@ test("a callback that crosses is called once, with the message's arguments", () 
   expect(callback.mock.calls).toEqual([["first", 1]]);
 });
 
-test("only functions can be called back", () => {
+test("only functions can be used as callbacks", () => {
   const complaint = vi.spyOn(console, "error").mockReturnValue();
   expect(helpers.ipcFunctionWarp("text")).toBeUndefined();
   expect(complaint).toHaveBeenCalledWith("ipcFunctionWarp receive function only but get", "text");
@@ -70,7 +70,7 @@ test.each<[string, Parameters<typeof helpers.ipcOnWithReturn<typeof QUESTION>>[1
   ["returns", async (_, key) => `${key}!`, "noEditFields!"],
   ["replies later", (reply) => void setTimeout(reply, 0, "later"), "later"],
   ["returns false", () => false, false],
-])("another window's page %s", async (_, handler, answer) => {
+])("a call to another window's page %s", async (_, handler, answer) => {
   const sent: unknown[][] = [];
   ask.mockImplementation((name, args) => {
     if (name === "get_curWinId") return 3;
@@ -88,7 +88,7 @@ test.each<[string, Parameters<typeof helpers.ipcOnWithReturn<typeof QUESTION>>[1
   helpers.ipcRemoveListener(QUESTION);
 });
 
-test("a page replies once", async () => {
+test("a page answers a request once", async () => {
   helpers.ipcOnWithReturn(QUESTION, (reply) => {
     reply("first");
     reply("second");
@@ -114,13 +114,13 @@ test.each([
   [{ code: "Minus", metaKey: true }, true],
   [{ code: "Minus" }, false],
   [{ code: "Digit0", ctrlKey: true }, false],
-])("the key %o is held back: %s", (key, held) => {
+])("the browser's own action for the key %o is prevented: %s", (key, held) => {
   const event = Object.assign(new Event("keydown", { cancelable: true }), key);
   Reflect.apply(globalThis.onkeydown!, globalThis, [event]);
   expect(event.defaultPrevented).toBe(held);
 });
 
-test("what pages ask of a window, and what it answers, is checked when it compiles", async () => {
+test("wrong window calls and answers are compiler errors", async () => {
   // @ts-expect-error there is no such method
   await helpers.ipcInvokeCurrentWindow("getBoundz");
   // @ts-expect-error a size is two numbers

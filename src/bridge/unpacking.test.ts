@@ -8,7 +8,7 @@ vi.stubGlobal("reportError", vi.fn());
 
 const packed = (text: string) => deflateSync(text).toString("base64");
 
-test("nothing overtakes a packed text, nor those who have waited for it; a fault stops nothing", async () => {
+test("messages keep their order around a packed text, and an error does not stop them", async () => {
   const heard: string[] = [];
   const take = unpackingInOrder((text) => {
     if (text === "fault") throw new Error(text);

@@ -7,6 +7,6 @@ test.each([
   ["shift+alt+A", "Alt+Shift+A"],
   ["Control+Plus", "Ctrl+Plus"],
   ["F5", "F5"],
-])("%s is read as %s", (accelerator, text) => {
+])("%s is converted into %s", (accelerator, text) => {
   expect(acceleratorText(accelerator)).toBe(text);
 });

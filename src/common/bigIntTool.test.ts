@@ -7,7 +7,7 @@ test.each([
   ["9", "10", -1],
   ["9007199254740991", 9007199254740991, 0],
   ["-1", 0, -1],
-])("%s against %s", (a, b, order) => {
+])("comparing %s with %s", (a, b, order) => {
   expect(bigIntMoreThanOther(a, b)).toBe(order);
 });
 

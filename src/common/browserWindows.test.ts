@@ -10,6 +10,6 @@ test.each([
   ["https://room.example/", true],
   ["https://room.example.evil.example/", false],
   ["not an address", false],
-])("%s opens alone: %s", (url, isAlone) => {
+])("%s opens in a window without tabs: %s", (url, isAlone) => {
   expect(opensAlone(url, ["https://pay.example/order", "https://room.example"])).toBe(isAlone);
 });

@@ -10,7 +10,7 @@ test.each([
   "Weißstraße",
   "会议 Kernel 5.10",
   "（３０５会议室），ｌｉｎ",
-])("%s is the same name in small letters and in capitals, however its accents are written", (name) => {
+])("%s is the same name in small and capital letters, however its accents are encoded", (name) => {
   const forms = [
     halfWidth(name),
     name.toLowerCase(),

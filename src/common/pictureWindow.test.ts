@@ -9,6 +9,6 @@ test.each([
   ["large", [4000, 3000], [1045, 880]],
   ["wide", [4000, 100], [1800, 496]],
   ["high", [100, 3000], [300, 880]],
-])("viewer for a picture: %s", (_, [width = 0, height = 0], [shownWidth, shownHeight]) => {
+])("the size of the window for a picture: %s", (_, [width = 0, height = 0], [shownWidth, shownHeight]) => {
   expect(getImgWindowSize({ width, height }, display)).toEqual({ width: shownWidth, height: shownHeight });
 });

@@ -6,7 +6,7 @@ const click = { opType: 0, mouseOp: 2, xPos: 799, yPos: 599 };
 const turn = { opType: 0, mouseOp: 1, xPos: 0, yPos: 0, wheelData: -0.5 };
 const key = { opType: 1, keyOp: 0, keyCode: 65 };
 
-test("what pages send of pointer, wheel and keys can be played", () => {
+test("pointer, wheel and key operations of pages are accepted", () => {
   expect(areOperations([click, turn, key], picture)).toBe(true);
 });
 

@@ -31,11 +31,11 @@ test.each([
   ["群聊", { letter: false, onlyChinese: true, someChinese: true }],
   ["群聊A", { letter: true, onlyChinese: false, someChinese: true }],
   ["12", { letter: false, onlyChinese: false, someChinese: false }],
-])("kinds of letters in %j", (text, expected) => {
+])("the kinds of letters in %j", (text, expected) => {
   expect({ letter: isChar(text), onlyChinese: isChinese(text), someChinese: hasChinese(text) }).toEqual(expected);
 });
 
-test("a Chinese letter and ^ are two wide", () => {
+test("a Chinese letter and ^ have the width of two letters", () => {
   expect(charLength("ab^中é")).toBe(8);
 });
 
@@ -47,7 +47,7 @@ test.each([
   ["would be cut inside an emoji", "ab😀😀😀😀cd", 14, "ab😀...cd"],
   ["has room for the dots alone", "abcdef", 1, "..."],
   ["gets no width", "abcdef", 0, "abcdef"],
-])("a title that %s", (_, text, width, expected) => {
+])("shortening a title that %s", (_, text, width, expected) => {
   expect(autoCorp(text, width)).toBe(expected);
 });
 
@@ -56,7 +56,7 @@ test.each([
   ["abcd", 3, "abc"],
   ["ab😀c", 3, "ab"],
   ["a👨‍👩‍👧c", 8, "a"],
-])("of %s %i places hold %s", (text, length, expected) => {
+])("%s cut to %i places is %s", (text, length, expected) => {
   expect(cutTo(text, length)).toBe(expected);
 });
 

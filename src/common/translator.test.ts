@@ -39,13 +39,13 @@ test.each([
   expect(i18n.t(key, values)).toBe(text);
 });
 
-test("pages may leave out what has no value", () => {
+test("missing values are left out of a text", () => {
   expect(fill("{a}条", () => "")).toBe("条");
 });
 
 test.each([
   ["linux", "static/image/logo/icon_64.png"],
   ["win32", "static/image/custom_pack_lang_res/en_US/logo/icon_64.png"],
-] as const)("pictures with text on %s", (platform, path) => {
+] as const)("the language of pictures with text on %s", (platform, path) => {
   expect(langResPath("logo/icon_64.png", "en_US", platform)).toBe(path);
 });

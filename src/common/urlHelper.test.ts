@@ -25,7 +25,7 @@ test.each([
   ["a.example", false],
   ["  ", false],
   [undefined, false],
-])("%j holds a web address: %s", (text, expected) => {
+])("%j contains a web address: %s", (text, expected) => {
   expect(urlCheck(text)).toBe(expected);
 });
 
@@ -90,13 +90,13 @@ test.each([
   expect(toParams(text)).toEqual(expected);
 });
 
-test("a parameter that cannot be decoded leaves the others, and no value in the log", () => {
+test("a parameter that cannot be decoded does not affect the others, and is not logged", () => {
   const error = vi.spyOn(console, "error").mockImplementation(() => {});
   expect(toParams("route?a=100%&b=2")).toEqual({ b: "2" });
   expect(error).toHaveBeenCalledWith("decode url error with url route");
 });
 
-test("parameters survive the way through an address", () => {
+test("parameters are unchanged after being written into an address and read from it", () => {
   const params = { name: "a=b&c?d#e%20+ 中", empty: "" };
   expect(toParams(toUrl("route", params))).toEqual(params);
 });

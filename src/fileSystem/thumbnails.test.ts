@@ -19,7 +19,7 @@ const HUGE = inflateRawSync(
   ),
 );
 
-test("a small file that would take gigabytes is given up, and not tried again", async () => {
+test("no thumbnail is made of a small file whose picture needs gigabytes, and it is not tried again", async () => {
   const folder = makeFolder();
   const [source, target] = [join(folder, "a.avif"), join(folder, "a.webp")];
   writeFileSync(source, HUGE);
@@ -29,7 +29,7 @@ test("a small file that would take gigabytes is given up, and not tried again", 
   expect(performance.now() - begun).toBeLessThan(100);
 });
 
-test("a copy that the disk does not take is tried again", async () => {
+test("a thumbnail that cannot be written is tried again", async () => {
   const source = join(makeFolder(), "a.svg");
   writeFileSync(source, '<svg xmlns="http://www.w3.org/2000/svg" width="20" height="20"/>');
   const make = () => makeThumbnail(source, "/proc/self/a.webp"); // nobody can write there

@@ -20,7 +20,7 @@ beforeAll(() => {
 });
 afterAll(() => rmSync(folder, { recursive: true }));
 
-test("pictures are kept under their names, apart from others of that name", async () => {
+test("pictures keep their names, also beside others with the same name", async () => {
   const paths = [
     await ask("keep_picture", join(folder, "图.png")),
     await ask("keep_picture", join(folder, "图.png")),
@@ -32,7 +32,7 @@ test("pictures are kept under their names, apart from others of that name", asyn
   expect(basename(paths[0]!)).toBe("图.png");
 });
 
-test("a TIFF is sent as it is, and shown in a format that the browser knows", async () => {
+test("a TIFF is sent unchanged and shown in a format that the browser supports", async () => {
   const source = join(folder, "扫描.tif");
   await sharp({ create: { width: 3, height: 2, channels: 3, background: "red" } }).toFile(source);
   const { path, shown } = (await ask("keep_picture", source)) as KeptPicture;
@@ -40,7 +40,7 @@ test("a TIFF is sent as it is, and shown in a format that the browser knows", as
   expect(await sharp(shown).metadata()).toMatchObject({ format: "webp", width: 3 });
 });
 
-test("a folder weighs what the files beneath it weigh", async () => {
+test("the size of a folder is that of all files below it", async () => {
   const path = join(folder, "夹");
   mkdirSync(join(path, "里"), { recursive: true });
   for (const name of ["a", "里/b"]) writeFileSync(join(path, name), "12345");
@@ -52,11 +52,11 @@ test("a folder weighs what the files beneath it weigh", async () => {
   expect(unfinished!.size).toBeGreaterThan(0);
 });
 
-test.each(["图.txt", "没有.png"])("%s is kept nowhere", async (name) => {
+test.each(["图.txt", "没有.png"])("%s is not stored anywhere", async (name) => {
   await expect(ask("keep_picture", join(folder, name))).rejects.toThrow();
 });
 
-test("files that are gone are not among those found", async () => {
+test("deleted files are not among the results", async () => {
   const [picture, gone] = [join(folder, "图.png"), join(folder, "没有.png")];
   expect(await ask("look_at_files", [folder, gone, picture, "图.png"])).toEqual([
     { path: folder, size: expect.any(Number), isFolder: true },

@@ -60,7 +60,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("the icon blinks until somebody looks, or has read everything elsewhere", () => {
+test("the icon blinks until somebody uses the window or has read everything in another client", () => {
   say("addTrayMessage", entry());
   say("addTrayMessage", entry(GROUP));
   expect(isBlinking).toBe(true);
@@ -76,7 +76,7 @@ test("the icon blinks until somebody looks, or has read everything elsewhere", (
   expect(notices.withdraw.mock.calls).toEqual([[CHAT], [GROUP]]);
 });
 
-test("a click on a notice leads to its chat", () => {
+test("a click on a notification opens its chat", () => {
   say("pushNotification", { title: "陈", body: "hello", silent: true }, CHAT!);
   expect(notices.show).toHaveBeenCalledWith(CHAT, { title: "陈", text: "hello" });
   vi.mocked(createNotices).mock.calls[0]![1](CHAT);
@@ -84,7 +84,7 @@ test("a click on a notice leads to its chat", () => {
   expect(main.sent).toContainEqual(["notificationJumpToConversation", CHAT]);
 });
 
-test("a pointer on the icon brings up what waits, until it has left both", async () => {
+test("the pointer on the tray icon opens the list of unread chats, which closes when it has left both", async () => {
   pointAt(ICON);
   expect(sharedObject.trayMessageWin).toBeUndefined();
   say("addTrayMessage", entry());

@@ -16,7 +16,7 @@ beforeEach(async () => {
   sharedObject.permission.authing = 0;
 });
 
-test("of windows that ask at once one gets it, and gives it back when it is done", async () => {
+test("only one window at a time can authorise, and the next one after it has ended", async () => {
   expect(await Promise.all([ask(one, "begin_authorisation"), ask(other, "begin_authorisation")])).toEqual([
     true,
     false,
@@ -30,14 +30,14 @@ test("of windows that ask at once one gets it, and gives it back when it is done
 test.each<[string, (window: FakeWindow) => void]>([
   ["is killed", (window) => window.destroy()],
   ["loads its page anew", (window) => window.happen("dom-ready")],
-])("a window that %s blocks nobody", async (_, go) => {
+])("a window that %s does not block later authorisations", async (_, go) => {
   const window = fakeWindow(3);
   await ask(window, "begin_authorisation");
   go(window);
   expect(await ask(one, "begin_authorisation")).toBe(true);
 });
 
-test("an invitation lets through only whoever accepts it", async () => {
+test("an open invitation lets only the window authorise that has accepted it", async () => {
   sharedObject.permission.authing = 2;
   expect(await ask(one, "begin_authorisation")).toBe(false);
   expect(await ask(one, "begin_authorisation", true)).toBe(true);

@@ -13,7 +13,7 @@ afterEach(() => {
   rmSync(home, { recursive: true });
 });
 
-test("the program starts with the desktop until that is turned off", () => {
+test("the program starts with the desktop until that is switched off", () => {
   vi.stubEnv("XDG_DATA_HOME", join(home, "data"));
   vi.stubEnv("XDG_CONFIG_HOME", join(home, "config"));
   const table = createRequestTable();

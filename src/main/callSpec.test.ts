@@ -30,7 +30,7 @@ test.each<[string, unknown, unknown]>([
   expect(await runCallSpec(new Target(), spec as CallSpec<Target>)).toEqual(answer);
 });
 
-test("callbacks reach the page that gave them, while it is there", () => {
+test("callbacks are sent to the page that has passed them, as long as it exists", () => {
   const page = fakeWindow(7);
   const given = { param: [1, { closeCb: { type: "IPC_FUNCTION_TYPE", name: "callback" } }], type: "dialog" };
   const { param, type } = unwrapIpcFunctions(given, page) as {

@@ -29,7 +29,7 @@ const ask = (asker: FakeWindow, message: string) =>
 const dialogWindow = () => windows.findLast((window) => window !== login && window !== chat)!;
 const onShow = () => (dialogWindow().sent.at(-1) as [string, number, { message: string }])[2].message;
 
-test("a question goes with the window that asked it, and the next one comes after a pause", async () => {
+test("a question closes with the window that asked it, and the next one follows after a pause", async () => {
   await ask(chat, "first");
   await ask(chat, "second");
   await ask(login, "third");
@@ -39,7 +39,7 @@ test("a question goes with the window that asked it, and the next one comes afte
   expect(onShow()).toBe("third");
 });
 
-test("questions taken back have no answer", async () => {
+test("withdrawn questions get no answer", async () => {
   await ask(login, "first");
   await ask(chat, "second");
   await table.request({ window: login, kind: "own" }, "hide_all_dialog_wins", [], "answered");
@@ -48,7 +48,7 @@ test("questions taken back have no answer", async () => {
   expect(onShow()).toBe("first");
 });
 
-test("a dialog window that breaks answers its question and takes no other with it", async () => {
+test("a dialog window that crashes answers its question, and the others are still asked", async () => {
   await ask(login, "first");
   await ask(login, "second");
   const broken = dialogWindow();

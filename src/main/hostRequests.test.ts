@@ -18,7 +18,7 @@ const ask = (name: string, ...args: unknown[]) => askAs("own", name, ...args);
 const askAs = (kind: Sender["kind"], name: string, ...args: unknown[]) =>
   table.request({ window: chat, kind }, name, args, "answered");
 
-test("shared values are written and read by path, with records made on the way", async () => {
+test("shared values are written and read by path, and missing records on the way are created", async () => {
   await ask("set_global_attribute", "sharedObject.dragdrop.draggingId", 3);
   expect(await ask("get_global_attribute", "dragdrop")).toMatchObject({ draggingId: 3, isFromEditor: false });
   await ask("set_global_attribute", "permission.authing", 2);
@@ -31,14 +31,14 @@ test("shared values are written and read by path, with records made on the way",
 });
 
 test.each(["__proto__.x", "permission.constructor.prototype.x", "mainWindow", "sharedObject.trayMessageWin.close"])(
-  "%s is closed to pages",
+  "pages cannot access %s",
   async (path) => {
     await expect(ask("get_global_attribute", path)).rejects.toThrow("not shared");
     await expect(ask("set_global_attribute", path, 1)).rejects.toThrow("not shared");
   },
 );
 
-test("a foreign page that stands in ours can do nothing", async () => {
+test("a foreign page inside ours cannot send requests", async () => {
   await expect(askAs("embedded", "get_global_attribute", "homeDir")).rejects.toThrow();
   await expect(askAs("embedded", "invoke_current_window", "close")).rejects.toThrow();
   table.message({ window: chat, kind: "embedded" }, "showRemoteTip", [true]);
@@ -46,7 +46,7 @@ test("a foreign page that stands in ours can do nothing", async () => {
   expect(chat.isDestroyed()).toBe(false);
 });
 
-test("windows are called by id, and a closed one is no failure", async () => {
+test("windows are called by id, and calling a closed one is not an error", async () => {
   expect(await ask("invoke_window", 3, "getTitle")).toBe("Window 3");
   expect(await ask("invoke_main_window", ["getTitle"])).toEqual(["Window 1"]);
   await ask("send_msg_by_winId", 3, "hello", 1, 2);
@@ -71,7 +71,7 @@ test("windows are called by id, and a closed one is no failure", async () => {
   expect(await ask("get_cur_window")).toBe(-1);
 });
 
-test("pushes of pages reach what shows and the main window, tips everybody but their sender", async () => {
+test("pages' pushes reach visible windows and the main one, tips reach everybody but the sender", async () => {
   const push = { eventName: "customevent/a", eventData: 1 };
   await ask("ipc-channel-main-2-renderers", push);
   table.message({ window: chat, kind: "own" }, "showRemoteTip", [true, { conversationId: "7" }]);
@@ -80,7 +80,7 @@ test("pushes of pages reach what shows and the main window, tips everybody but t
   expect([main, chat, hidden].map(({ sent }) => sent)).toEqual([[pushed, tip], [pushed], [tip]]);
 });
 
-test("every window that waits for the avatar cache gets it once", async () => {
+test("every window that waits for the cache of portraits gets it once", async () => {
   await ask("get_avatar_cache");
   await table.request({ window: hidden, kind: "own" }, "get_avatar_cache", [], "answered");
   expect(main.sent).toEqual([["getAvatarCache"], ["getAvatarCache"]]);

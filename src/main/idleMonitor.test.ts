@@ -24,7 +24,7 @@ async function after(seconds: number): Promise<void> {
   await vi.advanceTimersByTimeAsync(3000);
 }
 
-test("whoever rests is away once, and back with the first touch", async () => {
+test("somebody who does nothing is reported as away once, and as present at the next input", async () => {
   say("monitorStart");
   await after(299);
   expect(told).toEqual([]);
@@ -37,7 +37,7 @@ test("whoever rests is away once, and back with the first touch", async () => {
   expect(told).toEqual([away, online, away]);
 });
 
-test("power events count while somebody is signed in", async () => {
+test("power events are used only while somebody is signed in", async () => {
   happened(away);
   say("monitorStart");
   happened(away);
@@ -50,7 +50,7 @@ test("power events count while somebody is signed in", async () => {
   expect(told).toEqual([away, online]);
 });
 
-test("a monitor that starts while the machine is said to be off stays off", async () => {
+test("a monitor that starts while the machine is reported as offline stays off", async () => {
   say("monitorStart");
   happened(offline);
   say("monitorStart");

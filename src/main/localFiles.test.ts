@@ -37,14 +37,14 @@ test.each([
   ["a download, under the name that was chosen", "loaded/a", "home/saved"],
   ["a file that was sent, into a chosen folder", "home/sent", "usb/b"],
   ["a file onto itself", "usb/a", "usb/a"],
-])("copied: %s", async (_, source, destination) => {
+])("copying files: %s", async (_, source, destination) => {
   await ask("copy_file", source, destination);
   expect(readFileSync(at(destination), "utf8")).toBe(source);
   expect(readdirSync(dirname(at(destination))).join()).not.toContain(".part");
 });
 
 test.each(["home/key", "data/engine.db", "loaded2/a", "loaded/../home/key", "loaded/link", "loaded/door/key"])(
-  "%s is neither opened, shown, copied nor replaced",
+  "%s can be neither opened, shown, copied nor replaced",
   async (path) => {
     for (const asked of [
       () => ask("open_file", path),
@@ -58,11 +58,11 @@ test.each(["home/key", "data/engine.db", "loaded2/a", "loaded/../home/key", "loa
   },
 );
 
-test.each(["home/sent", "home/new", "loaded/door/new"])("nothing is written to %s", async (path) => {
+test.each(["home/sent", "home/new", "loaded/door/new"])("nothing can be written to %s", async (path) => {
   await expect(ask("copy_file", "usb/a", path)).rejects.toThrow("Not among");
 });
 
-test("a folder that was sent is copied with all that is in it", async () => {
+test("a sent folder is copied with all its contents", async () => {
   mkdirSync(at("usb/report/pages"), { recursive: true });
   writeFileSync(at("usb/report/pages/1"), "first");
   await ask("copy_file", "usb/report", "loaded/copy");

@@ -62,7 +62,7 @@ afterEach(() => {
 const times = (name: string, ...args: unknown[]) =>
   window.sent.filter((message) => JSON.stringify(message) === JSON.stringify([name, ...args])).length;
 
-test("the page keeps the window's place once, when it has come to rest", () => {
+test("the window's place is stored once, when it no longer moves", () => {
   window.happen("resize");
   vi.advanceTimersByTime(900);
   window.happen("move");
@@ -76,7 +76,7 @@ test.each([
   ["nobody uses it", () => {}, 1],
   ["a window gets the focus", () => focus(true), 0],
   ["it is shown", () => window.happen("show"), 0],
-])("ten minutes without focus, and %s", (_, happens, inactive) => {
+])("reported inactivity after ten minutes without focus, and %s", (_, happens, inactive) => {
   focus(false);
   vi.advanceTimersByTime(599_999);
   expect(times("setAppStatus", false)).toBe(0);
@@ -90,7 +90,7 @@ test.each([
   ["a tray", true, () => {}, "hidden"],
   ["a tray that goes", true, () => trayChanged(false), "minimised"],
   ["a tray, and asked for again", true, () => window.show(), "shown"],
-])("put away on a desktop with %s", (_, has, happens, expected) => {
+])("closing the window on a desktop with %s", (_, has, happens, expected) => {
   trayChanged(has);
   window.show();
   hide();
@@ -102,7 +102,7 @@ test.each([
   ["before anybody has signed in", false, false, 2],
   ["by somebody who stays reachable", true, false, 0],
   ["by somebody who wants it to end the client", true, true, 2],
-])("closed twice %s", (_, signedIn, isCloseExit, quits) => {
+])("closing the window twice %s", (_, signedIn, isCloseExit, quits) => {
   isSignedIn = signedIn;
   const person = "7" as UserId;
   const settings = { [person]: { OperationGeneralSetting: { isCloseExit } } };
@@ -116,7 +116,7 @@ test.each([
   expect(quit).toHaveBeenCalledTimes(quits);
 });
 
-test("a window that its page hides for a moment stays hidden when the tray goes", () => {
+test("a window that its page hides for a moment stays hidden when the tray icon disappears", () => {
   window.hide();
   trayChanged(false);
   expect(window.isVisible()).toBe(false);
@@ -128,7 +128,7 @@ test.each([
   ["system", "zh_TW.UTF-8", "lang=system&system=zh_HK", "zh_HK"],
   ["system", "de_DE@euro", "lang=system&system=en_US", "en_US"],
   ["system", "C.UTF-8", "lang=system&system=zh_CN", "zh_CN"],
-])("language %s on a desktop in %s", async (langSetting, desktop, query, locale) => {
+])("the language %s on a desktop in %s", async (langSetting, desktop, query, locale) => {
   vi.stubEnv("LC_ALL", desktop);
   await start({ lastLoginUserId: "7", 7: { langSetting } });
   expect([sharedObject.winURL, i18n.locale]).toEqual([`/index.html?${query}`, locale]);
@@ -141,11 +141,14 @@ test.each([
   ["has the same", { langSetting: "en_US", OperationGeneralSetting: { fontSize: 3 } }, undefined],
   ["has worked here before without a choice", { OperationGeneralSetting: { fontSize: 3 } }, "7"],
   ["is here for the first time", { userInfo: { userId: "7" } }, undefined],
-])("English in the largest letters, and somebody signs in who %s", async (_, own, expected) => {
-  const [setItem, invoke] = [vi.fn(), vi.fn()];
-  const settings = { load: async () => ({ lastLoginUserId: "7", 7: own }) as unknown as SettingsDocument, setItem };
-  expect(await needsOtherLook({ language: "en_US", textSize: 3 }, { settings, invoke })).toBe(expected);
-  if (!("userInfo" in own)) return expect(setItem).not.toHaveBeenCalled();
-  expect(setItem).toHaveBeenCalledWith("langSetting", "en_US");
-  expect(invoke).toHaveBeenCalledWith(expect.anything(), { operation: "modifyFontSize", fontSize: 3 });
-});
+])(
+  "whether the client restarts from English with the largest font when somebody signs in who %s",
+  async (_, own, expected) => {
+    const [setItem, invoke] = [vi.fn(), vi.fn()];
+    const settings = { load: async () => ({ lastLoginUserId: "7", 7: own }) as unknown as SettingsDocument, setItem };
+    expect(await needsOtherLook({ language: "en_US", textSize: 3 }, { settings, invoke })).toBe(expected);
+    if (!("userInfo" in own)) return expect(setItem).not.toHaveBeenCalled();
+    expect(setItem).toHaveBeenCalledWith("langSetting", "en_US");
+    expect(invoke).toHaveBeenCalledWith(expect.anything(), { operation: "modifyFontSize", fontSize: 3 });
+  },
+);

@@ -11,7 +11,7 @@ test.each([
   ["above", { x: 0, y: -1080 }, { x: 100, y: -50 }, { x: 200, y: -100 }],
   ["below", { x: 0, y: 1080 }, { x: 100, y: 1130 }, { x: 200, y: 1180 }],
   ["apart", { x: 3000, y: 0 }, { x: 3100, y: 100 }, { x: 3100, y: 100 }],
-])("a point on a display of twice the scale, %s", (_, at, point, reached) => {
+])("a point on a display with twice the scale, %s", (_, at, point, reached) => {
   expect(toDisplayCoordinates(point, first, fakeDisplay(at, 2))).toEqual(reached);
 });
 
@@ -22,13 +22,13 @@ test.each([
   ["on a display that is gone", { x: 2500, y: 200 }, { x: 960, y: 200 }],
   ["far above", { x: 100, y: -700 }, { x: 100, y: 0 }],
   ["without a place", {}, {}],
-])("saved bounds, %s", (_, saved, shown) => {
+])("restoring stored bounds, %s", (_, saved, shown) => {
   const size = { width: 960, height: 680 };
   const { getVisibleBounds } = createMultiDisplayTool(fakeShell([], [first]));
   expect(getVisibleBounds({ ...size, ...saved })).toEqual({ ...size, ...shown });
 });
 
-test("a window that has to be seen whole goes to the display that shows most of it", () => {
+test("a window that must be fully visible moves to the display that shows most of it", () => {
   const window = fakeWindow(1);
   const { setBoundsOnMultDisplays, setPositionOnMultDisplays } = createMultiDisplayTool(fakeShell([], [first, second]));
   setBoundsOnMultDisplays(window, { x: 2900.4, y: 900, width: 600, height: 400 }, { insideScreen: true });
@@ -40,7 +40,7 @@ test("a window that has to be seen whole goes to the display that shows most of 
 test.each([
   ["a main window on a small display", { width: 1000, height: 580 }, [960, 590]],
   ["one at sign-in", { width: 300, height: 420 }, undefined],
-])("smallest size after a display has changed: %s", (_, size, smallest) => {
+])("the smallest size after a display has changed: %s", (_, size, smallest) => {
   const shell = fakeShell([], [fakeDisplay({ width: 1024, height: 600 })]);
   let change = () => {};
   shell.onDisplaysChange = (listener) => {

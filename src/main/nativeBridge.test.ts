@@ -62,7 +62,7 @@ test("a command that the engine refuses is answered and logged", async () => {
   await expect(bridge.addonInvoke("application/terminate")).rejects.toThrow("engine is gone");
 });
 
-test("a window that closed before the answer is left alone", async () => {
+test("a window that is closed before the answer is ignored", async () => {
   const [closed, open] = [fakeWindow(1), fakeWindow(2)];
   const { order } = start([closed, open], (_, argsText) => `{"code":0,"data":${JSON.stringify(argsText ?? "none")}}`);
   order(closed, "ipc-channel-renderer-2-main", "reply", "features/getValue", { key: "a" }, 0);
@@ -75,7 +75,7 @@ test("a window that closed before the answer is left alone", async () => {
 const event = (eventName: string, eventData: unknown = {}) =>
   JSON.stringify({ eventName, eventData: JSON.stringify(eventData) });
 
-test("events reach the windows they concern, numbered from 1", () => {
+test("events reach the windows that need them, numbered from 1", () => {
   const [main, hidden, shown, call, meeting, remote] = [
     fakeWindow(1, false),
     fakeWindow(2, false),
@@ -114,7 +114,7 @@ test("events reach the windows they concern, numbered from 1", () => {
   ]);
 });
 
-test("what is ordered of a call's devices reaches the window that has said it holds them", () => {
+test("orders for a call's devices reach the window that has registered for them", () => {
   const [main, call, bar] = [fakeWindow(1), fakeWindow(2, false), fakeWindow(3)];
   const { events, order } = start([main, call, bar]);
   order(call, "holdMedia", "voip");

@@ -29,14 +29,14 @@ test.each([
   ["https://a.example/?a=1&b=$(x);'y' z", "https://a.example/?a=1&b=$(x);%27y%27%20z"],
   ["mailto:me@a.example", "mailto:me@a.example"],
   ["cabora://doc/1", "cabora://doc/1"],
-])("%s is handed over in one piece", async (url, given) => {
+])("%s is passed to the desktop as one argument", async (url, given) => {
   installOpener();
   await openExternal(url);
   expect(givenTo()).toBe(`${given}\n`);
 });
 
 test.each(["file:///etc/passwd", "javascript:alert(1)", "java\tscript:x", "/etc/passwd", "--help", ""])(
-  "%j stays inside",
+  "%j is not opened outside the client",
   async (url) => {
     installOpener();
     await expect(openExternal(url)).rejects.toThrow("not opened");
@@ -44,7 +44,7 @@ test.each(["file:///etc/passwd", "javascript:alert(1)", "java\tscript:x", "/etc/
   },
 );
 
-test("what the organisation allows leaves too, but nothing that opens this machine's files", async () => {
+test("links allowed by the organisation open outside, but never files of this machine", async () => {
   installOpener();
   const allowed = async () => ["crm", "file"];
   await openExternal("crm:7", undefined, allowed);
@@ -53,14 +53,14 @@ test("what the organisation allows leaves too, but nothing that opens this machi
   await expect(openExternal("other:7", undefined, allowed)).rejects.toThrow("not opened");
 });
 
-test("a desktop that has no program for it", async () => {
+test("without a program for an address, the answer says so", async () => {
   installOpener(3);
   await expect(openExternal("cabora://doc/1?key=7#k")).rejects.toThrow(/^No program opens cabora:..doc.1$/);
   vi.stubEnv("PATH", "");
   await expect(openExternal("cabora://doc/1")).rejects.toThrow("No program");
 });
 
-test("a named browser opens the address, and the usual one when that fails", async () => {
+test("a chosen browser opens the address, and the default one if that fails", async () => {
   installOpener();
   installOpener(0, "google-chrome");
   await openExternal("https://a.example/", "chrome");

@@ -11,7 +11,7 @@ test.each([
   ["everybody shares", 0o1777, 0o644, 0o1777],
   ["holds a file that a group shares", 0o755, 0o664, 0o750],
   ["is closed", 0o700, 0o600, 0o700],
-])("a folder that %s, of mode %o with an organisation of %o, gets %o", (_, before, ofFile, after) => {
+])("a folder that %s, of mode %o with an organisation of %o, gets the mode %o", (_, before, ofFile, after) => {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-folder-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const organisationFile = join(folder, "organisation.db");

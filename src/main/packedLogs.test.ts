@@ -27,7 +27,7 @@ beforeEach(() => {
   pack = () => table.request({ kind: "own" } as Sender, "packLogs", [], "answered") as Promise<string>;
 });
 
-test("all logs go into one file that only their owner can reach, and old ones go", async () => {
+test("all logs are packed into one file that only their owner can read, and old ones are deleted", async () => {
   mkdirSync(join(root, "log"));
   writeFileSync(join(root, "log", "kelvo.log"), "a line");
   const first = await pack();
@@ -39,7 +39,7 @@ test("all logs go into one file that only their owner can reach, and old ones go
   expect([existsSync(first), existsSync(second)]).toEqual([false, true]);
 });
 
-test("without logs there is no file, and whoever asked is told", async () => {
+test("without logs no file is made, and the caller is told", async () => {
   await expect(pack()).rejects.toThrow();
   expect(readdirSync(join(root, "packed"))).toEqual([]);
 });

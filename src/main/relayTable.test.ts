@@ -43,7 +43,7 @@ test.each([
   expect(main.isVisible()).toBe(isShown);
 });
 
-test("an address opens in the named window, and nowhere when that has closed", () => {
+test("an address opens in the given window, and nowhere if that was closed", () => {
   const name = "openBlankNewUrlInWorkBench";
   tell(name, undefined, "https://a.example");
   tell(name, workspace.id, "https://b.example");
@@ -52,7 +52,7 @@ test("an address opens in the named window, and nowhere when that has closed", (
   expect([main.sent, workspace.sent]).toEqual([[[name, "https://a.example"]], [[name, "https://b.example"]]]);
 });
 
-test("closing the workspace leaves the main window and the one in reserve", () => {
+test("closing the workspace's windows keeps the main window and the one in reserve", () => {
   tell("closeWorkSpaceWin");
   expect([main, workspace, reserve].map((window) => window.isDestroyed())).toEqual([false, true, false]);
 });

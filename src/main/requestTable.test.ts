@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { fakeWindow } from "./fakeShell.ts";
 import { createRequestTable } from "./requestTable.ts";
 
-test("what pages say and ask before somebody serves it waits, and nothing else does", async () => {
+test("messages and requests without a handler wait for it and do not delay the others", async () => {
   const table = createRequestTable();
   const sender = { window: fakeWindow(1), kind: "own" } as const;
   const served = Promise.withResolvers<void>();

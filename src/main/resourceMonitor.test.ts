@@ -2,7 +2,7 @@ import { spawn } from "node:child_process";
 import { expect, onTestFinished, test } from "vitest";
 import { resourceLine } from "./resourceMonitor.ts";
 
-test("the log says what all processes of the client need", async () => {
+test("memory and processor time of all processes are logged", async () => {
   const figures = async () => {
     const found = /^\[memory\] cpu: ([\d.]+)% {2}wsTotal: (\d+)MB {3}wsPrivate: (\d+)MB$/.exec(await resourceLine());
     const [processor = 0, total = 0, own = 0] = found?.slice(1).map(Number) ?? [];

@@ -55,7 +55,7 @@ test.each<[string, (window: FakeWindow) => unknown, fault?: string]>([
     },
     FAULT,
   ],
-])("a screenshot that %s has one result, and the window hidden for it is back", async (_, end, fault) => {
+])("a screenshot that %s has one result, and shows the hidden window again", async (_, end, fault) => {
   const window = await begin();
   end(window);
   await vi.waitFor(() => expect(results()).toEqual([["", true, fault]]));
@@ -64,7 +64,7 @@ test.each<[string, (window: FakeWindow) => unknown, fault?: string]>([
   expect(results()).toHaveLength(1);
 });
 
-test("without a picture of the screen nothing is shown", async () => {
+test("if the screen cannot be read, no editor opens", async () => {
   const open = shell.openWindow;
   shell.openWindow = (options) =>
     Object.assign(open(options), { holdScreen: () => Promise.reject(new Error("The display gives none")) });
@@ -73,7 +73,7 @@ test("without a picture of the screen nothing is shown", async () => {
   expect(windows.map((window) => window.isVisible())).toEqual([true, false]);
 });
 
-test("who asks while another window's screenshot runs is told at once, and that one goes on", async () => {
+test("a second request during a screenshot fails at once, and the first one continues", async () => {
   const window = await begin();
   const other = fakeWindow(9);
   tell(other, "SCREENSHOT::START", "withoutWindow");
@@ -84,7 +84,7 @@ test("who asks while another window's screenshot runs is told at once, and that 
   expect(results()).toEqual([[join(folder, readdirSync(folder)[0]!), true, undefined]]);
 });
 
-test("a picture that cannot be written is not lost: the screenshot stays open", async () => {
+test("if a picture cannot be stored, the screenshot stays open", async () => {
   const window = await begin();
   rmSync(folder, { recursive: true });
   writeFileSync(folder, "in the way");

@@ -62,7 +62,7 @@ test.each<[string, SettingsDocument, SettingsChange, SettingsDocument]>([
   expect(publish).toHaveBeenLastCalledWith(after);
 });
 
-test("overlapping changes are all kept, and acknowledged once they are stored", async () => {
+test("overlapping changes are all stored, and confirmed afterwards", async () => {
   const host = start();
   const endWrite = holdWrite(host);
   const acknowledged: string[] = [];
@@ -82,7 +82,7 @@ test("overlapping changes are all kept, and acknowledged once they are stored", 
   expect(host.store.write.mock.calls.length).toBeLessThanOrEqual(2);
 });
 
-test("a reload waits for the write on its way, and changes wait for the reload", async () => {
+test("a reload waits for the running write, and changes wait for the reload", async () => {
   const host = start({ homeChat: 1 });
   const endWrite = holdWrite(host);
   const change = host.settings.apply(chat(2));
@@ -96,7 +96,7 @@ test("a reload waits for the write on its way, and changes wait for the reload",
   expect(JSON.parse(host.store.text)).toEqual({ homeChat: 2, homeEditor: 3 });
 });
 
-test("a reload takes what the store holds now", async () => {
+test("a reload reads what is stored now", async () => {
   const { settings, store } = start({ homeChat: 1 });
   await settings.load();
   store.text = '{"homeChat":2}';
@@ -104,7 +104,7 @@ test("a reload takes what the store holds now", async () => {
   expect(await settings.load(true)).toEqual({ homeChat: 2 });
 });
 
-test("a change that could not be stored fails, stays in force and is stored with the next one", async () => {
+test("a change that could not be stored fails, still applies, and is stored with the next one", async () => {
   const { settings, store, log } = start({ homeChat: 1 });
   store.write.mockResolvedValueOnce(false).mockRejectedValueOnce(new Error("store is gone"));
   await expect(settings.apply(chat(2))).rejects.toThrow();
@@ -116,7 +116,7 @@ test("a change that could not be stored fails, stays in force and is stored with
 });
 
 test.each(['{"homeChat":', "[1]", "7"])(
-  "the unreadable document %s is set aside before it is replaced",
+  "the unreadable document %s is kept as a copy before it is replaced",
   async (text) => {
     const { settings, store } = start(text);
     store.setAside.mockResolvedValueOnce(false);
@@ -129,13 +129,13 @@ test.each(['{"homeChat":', "[1]", "7"])(
   },
 );
 
-test.each(["", '""'])("an installation without a document (%j) starts with an empty one", async (text) => {
+test.each(["", '""'])("an installation whose document is %j starts with empty settings", async (text) => {
   const { settings, store } = start(text);
   expect(await settings.load()).toEqual({});
   expect(store.setAside).not.toHaveBeenCalled();
 });
 
-test("with an unreadable store the settings start empty, and nothing is lost", async () => {
+test("if the settings cannot be read, they start empty and the stored ones are kept", async () => {
   const { settings, store } = start({ homeChat: 1 });
   store.read.mockRejectedValueOnce(new Error("busy")).mockRejectedValueOnce(new Error("busy"));
   expect(await settings.load()).toEqual({});
@@ -154,7 +154,7 @@ test.each<SettingsChange>([
   expect(store.write).not.toHaveBeenCalled();
 });
 
-test("the host's own item is stored, and a failure ends in the log", async () => {
+test("an entry of the host is stored, and a failure is logged", async () => {
   const { settings, store, log } = start(signedIn());
   store.write.mockResolvedValueOnce(false);
   await settings.setItem("isShowTips", true);
@@ -163,7 +163,7 @@ test("the host's own item is stored, and a failure ends in the log", async () =>
   expect(JSON.parse(store.text)[ANN]).toEqual({ isShowTips: true, langSetting: "zh_HK" });
 });
 
-test("the engine's store", async () => {
+test("settings are stored in the engine", async () => {
   const invoke = vi.fn();
   const store = engineStore(invoke);
 
@@ -182,7 +182,7 @@ test("the engine's store", async () => {
   });
 });
 
-test("a write that the engine never answers holds up no later one", async () => {
+test("a write that the engine never answers does not block later ones", async () => {
   vi.useFakeTimers();
   const invoke = vi.fn().mockResolvedValue({ code: 0, data: { value: "{}" } });
   const settings = createSettings({ store: engineStore(invoke), publish: vi.fn(), log: vi.fn() });

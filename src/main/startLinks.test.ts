@@ -41,7 +41,7 @@ test.each([
 test.each([
   ["dezaziduze://zoqclouddisk/launch?hide=true", [false, true]],
   ["dezaziduze://zoqclouddisk/launch", [true, true]],
-])("started with %s, which the frame has had by then, the window shows: %j", (link, expected) => {
+])("after a start with %s that the page has already handled, the window is shown: %j", (link, expected) => {
   vi.useFakeTimers();
   const { window, say } = start(link);
   say("sideNavListenerReady");

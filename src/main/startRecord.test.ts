@@ -6,7 +6,7 @@ test.each([
   ["42", 42],
   ["nightly", 0],
   [undefined, 0],
-])("the engine hears of build %s as %d", (buildVersion, build) => {
+])("the engine gets the build %s as %d", (buildVersion, build) => {
   const given = { ...manifest, version: "2.7.91102", build: { ...manifest.build, buildVersion } };
   expect(startRecord(given, "/crashes").applicationVersion).toMatchObject({
     major: 2,

@@ -61,7 +61,7 @@ test.each([
     false,
   ],
   ["a page that was loaded anew", () => windows[0]!.happen("dom-ready"), [discard], true],
-])("leaving with %s", async (_, happens, given, expected) => {
+])("quitting with %s", async (_, happens, given, expected) => {
   const { mayLeave, tell } = serve();
   for (const window of windows) tell(window, given.length > 0);
   happens();

@@ -44,7 +44,7 @@ beforeEach(() => {
   offer = { hasNewVersion: true, version: "9.1", ...described };
 });
 
-test("the package that was offered goes to the desktop's installer", async () => {
+test("the offered package is passed to the desktop's installer", async () => {
   expect(await install("9.1")).toBe("taken");
   expect(given()).toBe(`${file}\n`);
 });
@@ -53,7 +53,7 @@ test.each<[string, () => void]>([
   ["one changed byte", () => writeFileSync(file, content.replace("a", "b"))],
   ["half of it", () => writeFileSync(file, content.slice(4))],
   ["none", () => rmSync(file)],
-])("%s is not opened, and nothing is left of it", async (_, spoil) => {
+])("%s is not opened, and is deleted", async (_, spoil) => {
   spoil();
   expect(await install("9.1")).toBe("spoilt");
   expect([given(), existsSync(file)]).toEqual([false, false]);
@@ -64,14 +64,14 @@ test.each<[string, () => void, outcome: string]>([
   ["an offer that was replaced", () => Object.assign(offer, { version: "9.2" }), "unchecked"],
   ["no program for packages", () => program("xdg-mime", ""), "noInstaller"],
   ["a program that refuses", () => program("xdg-open", 'case "$1" in *.deb) exit 4; esac'), "refused"],
-])("with %s the package stays, and its folder shows", async (_, change, outcome) => {
+])("with %s the package is kept and its folder shown", async (_, change, outcome) => {
   change();
   expect(await install("9.1")).toBe(outcome);
   expect(given()).toBe(`${join(disk, "updateFile")}\n`);
   expect(readFileSync(file, "utf8")).toBe(content);
 });
 
-test.each(["../9.1", "", "9.1/../../x"])("%j is no version", async (version) => {
+test.each(["../9.1", "", "9.1/../../x"])("%j is refused as a version", async (version) => {
   await expect(install(version)).rejects.toThrow("No version");
   expect(given()).toBe(false);
 });

@@ -76,7 +76,7 @@ async function open(operation: string, options?: object, by = main): Promise<Win
 const windowOf = (id: WindowId | undefined) => windows.find((window) => window.id === id)!;
 const heard = ({ sent }: FakeWindow, name: string) => sent.filter(([sentName]) => sentName === name);
 
-test("a window opens once, with its parameters, and takes news from whoever asks again", async () => {
+test("a window opens once, with its parameters, and gets new ones when it is opened again", async () => {
   const id = await open("showReadInfoWin", { messageId: "1" });
   const page = { component: "readInfo", title: "回执详情", params: { messageId: "1" }, aa: 1 };
   expect(heard(windowOf(id), "customComponent")).toEqual([["customComponent", page]]);
@@ -89,7 +89,7 @@ test("a window opens once, with its parameters, and takes news from whoever asks
   expect(await open("showReadInfoWin", { messageId: "3" })).not.toBe(id);
 });
 
-test("two of a kind asked for at once are one window, two kinds are two", async () => {
+test("two windows of one kind that are opened at once are one, those of two kinds are two", async () => {
   const [first, second, other] = await Promise.all([
     open("showAboutWin"),
     open("showAboutWin"),
@@ -100,7 +100,7 @@ test("two of a kind asked for at once are one window, two kinds are two", async 
   expect(heard(windowOf(other), "customComponent")).toMatchObject([[{}, { component: "setting" }]]);
 });
 
-test("everybody who asked for a selector hears that it has closed", async () => {
+test("everybody who has opened a picker is told when it closes", async () => {
   const [second, third] = [fakeWindow(21), fakeWindow(22)];
   const opened = open("showChatSelector", { param: { cbChannel: "a", callbackParams: 7 } });
   await open("showChatSelector", { param: { cbChannel: "b" } }, second);
@@ -116,7 +116,7 @@ test("everybody who asked for a selector hears that it has closed", async () => 
 test.each([
   ["the invitation's own", 2, 0],
   ["of a dialog that runs meanwhile", 1, 1],
-] as const)("an invitation that closes ends the authorisation, %s", async (_, before, after) => {
+] as const)("closing an invitation ends the authorisation, %s", async (_, before, after) => {
   const id = await open("showPassiveAuthWin", { params: { service: "drive" } });
   sharedObject.permission.authing = before;
   windowOf(id).close();
@@ -130,14 +130,14 @@ const apart = (address: string) => openPage(address, BrowserFromType.workbenchTa
 const pagesOf = (id: WindowId | undefined) =>
   heard(windowOf(id), "browserWinData").map(([, news]) => (news as BrowserWinData).tag?.tagId);
 
-test("a first web page opens a window, the next ones are tabs there, also while it opens", async () => {
+test("the first web page opens a window, and the next ones get tabs there, also while it opens", async () => {
   const [id, second, third] = await Promise.all(["a", "b", "c"].map((address) => openPage(address)));
   expect([second, third]).toEqual([undefined, undefined]);
   expect(windowOf(id).getBounds()).toEqual({ x: 460, y: 220, width: 1000, height: 640 });
   expect(pagesOf(id)).toEqual(["b", "c"]);
 });
 
-test("three windows for web pages are the most, and the one used last takes the next page", async () => {
+test("there are three windows for web pages at most, and the one used last gets the next page", async () => {
   const [first, second, third] = await Promise.all(["a", "b", "c"].map(apart));
   expect(new Set([first, second, third]).size).toBe(3);
   expect(await apart("d")).toBe(TOO_MANY_BROWSER_WINDOWS);
@@ -151,7 +151,7 @@ test("three windows for web pages are the most, and the one used last takes the 
   expect(windowOf(await apart("f")).getBounds()).toMatchObject({ width: 1200, height: 700 });
 });
 
-test("a workbench has one window, which comes to the front again until it has closed", async () => {
+test("the workbench has one window, which comes to the front when it is opened again", async () => {
   const openWorkbench = () =>
     open("showBrowserWin", {
       params: { browserWinData: { from: BrowserFromType.workbench, workbenchData: { workbench: "local", tags: [] } } },
@@ -163,7 +163,7 @@ test("a workbench has one window, which comes to the front again until it has cl
   expect(windowOf(await openWorkbench()).isDestroyed()).toBe(false);
 });
 
-test("a page that is alone in its window has the place it wants, and is joined by none", async () => {
+test("a page in a window of its own has the wanted place, and gets no further tabs", async () => {
   const wanted = { x: 100, y: 80, width: 400, height: 300 };
   const show = (isAlone: boolean, tagId: string) =>
     open("showBrowserWin", { params: { browserWinData: { isAlone, tag: { tagId } }, ...(isAlone && wanted) } });
@@ -175,7 +175,7 @@ test("a page that is alone in its window has the place it wants, and is joined b
   expect(heard(alone, "browserWinData")).toEqual([]);
 });
 
-test("a browser window that did not open leaves its place to another, and none opens for who has signed out", async () => {
+test("a browser window that fails to open can be replaced, and none opens after signing out", async () => {
   sharedObject.mainWindow = undefined;
   for (const address of ["a", "b", "c", "d"]) await expect(apart(address)).rejects.toThrow("main window");
   sharedObject.mainWindow = main;
@@ -185,7 +185,7 @@ test("a browser window that did not open leaves its place to another, and none o
   expect(windowOf(await openPage("c")).isDestroyed()).toBe(false);
 });
 
-test("a window opens although the main window hangs, with the state known last", async () => {
+test("a window opens with the last known state although the main window does not respond", async () => {
   await open("showAboutWin");
   main.hangs = true;
   expect(await open("showSettingWin")).toBeDefined();
@@ -195,7 +195,7 @@ test("a window opens although the main window hangs, with the state known last",
 test.each([
   ["hangs", (window: FakeWindow) => Object.assign(window, { hangs: true })],
   ["has died", (window: FakeWindow) => window.happen("page-gone", { reason: "crashed" })],
-])("a window in reserve that %s is replaced", async (_, harm) => {
+])("a hidden window in reserve that %s is replaced", async (_, harm) => {
   await ask(main, "prepare_window");
   const reserve = windows.at(-1)!;
   await new Promise((created) => setTimeout(created, 5));
@@ -204,7 +204,7 @@ test.each([
   expect(reserve.isDestroyed()).toBe(true);
 });
 
-test("an open window that hangs gives way to one new one, and who waits for it goes on waiting", async () => {
+test("an open window that does not respond is replaced by one new one, and its callers keep waiting", async () => {
   const asker = fakeWindow(21);
   const select = (cbChannel: string) => open("showContactSelector", { param: { cbChannel } }, asker);
   const hanging = windowOf(await select("a"));
@@ -218,7 +218,7 @@ test("an open window that hangs gives way to one new one, and who waits for it g
   expect(asker.sent).toEqual(["a", "b", "c"].map((channel) => [channel, { data: null }]));
 });
 
-test("a window that nobody can close any more goes by itself, one that works stays", async () => {
+test("a window that does not react to closing is closed by force, one that works stays", async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());
   const [working, hanging] = [windowOf(await open("showAboutWin")), windowOf(await open("showSettingWin"))];
@@ -228,7 +228,7 @@ test("a window that nobody can close any more goes by itself, one that works sta
   expect([working.isDestroyed(), hanging.isDestroyed()]).toEqual([false, true]);
 });
 
-test("a card asked for twice in a hurry shows the second person, as soon as its page can hear", async () => {
+test("if two cards are opened quickly, the second person is shown as soon as the page is ready", async () => {
   drawsAtOnce = false;
   const [id] = await Promise.all(["1", "2"].map((userId) => open("showProfileWin", { userInfo: { userId } })));
   const window = windowOf(id);
@@ -237,7 +237,7 @@ test("a card asked for twice in a hurry shows the second person, as soon as its 
   await expect.poll(() => heard(window, "data")).toEqual([["data", { userInfo: { userId: "2" } }]]);
 });
 
-test("a card takes the size of its page within the screen, and goes unless it is kept", async () => {
+test("a card gets the size of its page within the screen, and closes unless it is kept open", async () => {
   const card = windowOf(await open("showProfileWin", { event: { screenX: 700, screenY: 300 } }));
   const tell = (spec: unknown) => ask(card, "invoke_profile_manager", spec);
   expect(card.getBounds()).toEqual({ x: 700, y: 300, width: 320, height: 350 });
@@ -254,13 +254,13 @@ test("a card takes the size of its page within the screen, and goes unless it is
   await expect.poll(card.isDestroyed).toBe(true);
 });
 
-test("a window that is no longer wanted while it opens does not stay", async () => {
+test("a window that is closed while it opens does not appear", async () => {
   const opening = open("showVoipInviteWin", { params: {}, screen: fakeDisplay() });
   await ask(main, "invoke_window_manager", { closeWin: [WindowType.notification] });
   expect(windowOf(await opening).isDestroyed()).toBe(true);
 });
 
-test("the notice that is open is told of the next one", async () => {
+test("an open notice is told of the next one", async () => {
   const id = await open("showPublicBoard", { type: "view", noticeConversation: "R:1" });
   await open("showPublicBoard", { type: "edit", noticeConversation: "R:2" });
   expect(heard(windowOf(id), "noticeConversation")).toMatchObject([
@@ -280,7 +280,7 @@ test.each([
   expect(commands).toEqual([["voip/closeVoipRoom", { roomId: "7", reason: 1 }]]);
 });
 
-test("a calling dialog whose page dies leaves its room, one that has done its part does not", async () => {
+test("a request for remote help whose page crashes leaves its room, one that has ended does not", async () => {
   sharedObject.remoteRoomId = "7";
   const decides = (window: FakeWindow, does: boolean) =>
     table.message({ window, kind: "own" }, "decidesClosing", [does]);
@@ -295,7 +295,7 @@ test("a calling dialog whose page dies leaves its room, one that has done its pa
   expect(commands).toEqual([["voip/closeVoipRoom", { roomId: "7", reason: 1 }]]);
 });
 
-test("the next call gets a window of its own while that of the last one still tells how it ended", async () => {
+test("the next call gets a new window while that of the last one still shows how it ended", async () => {
   const last = windowOf(await open("showVoipWin", { params: { roomId: "7" } }));
   table.message({ window: last, kind: "own" }, "decidesClosing", [true]);
   table.message({ window: last, kind: "own" }, "retireWindow", []);
@@ -305,25 +305,25 @@ test("the next call gets a window of its own while that of the last one still te
   expect(commands).toEqual([]);
 });
 
-test("no window opens on a display that has gone since the main window stood there", async () => {
+test("no window opens on a display that has been unplugged", async () => {
   sharedObject.homeWinBounds = { x: 2400, y: 100, width: 1000, height: 700 };
   expect(windowOf(await open("showAboutWin")).getBounds()).toMatchObject({ x: 1190, y: 265 });
 });
 
-test("a window that nearly fills the display begins where its end stays clear of the panel below", async () => {
+test("a window that is almost as high as the display does not overlap the panel below", async () => {
   displays[0] = { ...fakeDisplay({ width: 1366, height: 768 }), workArea: { x: 0, y: 0, width: 1366, height: 728 } };
   const id = await open("showForwardMsgWin", {});
   expect(windowOf(id).getBounds()).toEqual({ x: 383, y: 8, width: 600, height: 720 });
 });
 
-test("an invitation stands in the corner of its display, wherever that lies", async () => {
+test("an invitation is shown in the corner of its display, wherever that is", async () => {
   const screen = fakeDisplay({ x: 1920, y: 100 });
   displays.push(screen);
   const id = await open("showRemoteInviteWin", { screen });
   expect(windowOf(id).getBounds()).toMatchObject({ x: 3504, y: 920 });
 });
 
-test("a window is told things by its type", async () => {
+test("messages can be sent to a window by its kind", async () => {
   expect(await ask(main, "invoke_window_with_type", WindowType.capture, "hello")).toEqual({
     msg: "win is null! type: 14",
   });
@@ -334,7 +334,7 @@ test("a window is told things by its type", async () => {
   expect(about.isDestroyed()).toBe(true);
 });
 
-test("a window that could not be opened answers who has asked, and can be asked for again", async () => {
+test("if a window cannot open, its callers are told, and it can be opened again", async () => {
   sharedObject.mainWindow = undefined;
   await expect(open("showAboutWin")).rejects.toThrow("main window");
   await expect(open("showScreenSelect", { param: { cbChannel: "a" } })).rejects.toThrow("main window");
@@ -343,7 +343,7 @@ test("a window that could not be opened answers who has asked, and can be asked 
   expect(await open("showAboutWin")).toBeDefined();
 });
 
-test("a window is told, once it shows, what was pushed since it was given its state", async () => {
+test("when a window appears, it gets the pushes that came since it was given its state", async () => {
   const { broadcastToVisibleWindows } = createWindowSenders({ windows: () => windows }, () => main);
   const tell = (key: string) =>
     broadcastToVisibleWindows({ eventName: "corpConfig/updateKey", eventData: { key, data: 1 } });

@@ -40,6 +40,6 @@ test.for<[what: string, holes: Rectangle[], left: Rectangle[]]>([
     ],
   ],
   ["everything", [[-1, -1, 20, 20]], []],
-])("cuts out %s", ([, holes, left]) => {
+])("the window shape without %s", ([, holes, left]) => {
   expect(without(size, holes)).toEqual(left);
 });

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { startBus } from "../../e2e/bus.ts";
 import { openBus } from "./desktopBus.ts";
 
-test("a signal that comes together with an answer is heard after it", async () => {
+test("a signal that arrives together with an answer is reported after it", async () => {
   const desktop = await startBus();
   onTestFinished(desktop.stop);
   const service = "org.example.Service";

@@ -11,7 +11,7 @@ beforeAll(async () => {
 afterAll(() => bus.stop());
 
 /** Whole seconds: with fractions, a touch between two checks could be missed. */
-test("on Wayland the window manager says how long nobody has touched the machine, and X is not asked", async () => {
+test("on Wayland the window manager is asked for the idle time, and not X", async () => {
   const seenByX = async () => 7999;
   process.env.XDG_SESSION_TYPE = "x11";
   expect(await idleSeconds(seenByX)).toBe(7);

@@ -36,7 +36,7 @@ function standingNotices() {
   };
 }
 
-test("after the desktop's service has begun anew, its numbers are those of other programs' notices", async () => {
+test("after a restart of the desktop's notification service, old numbers are not used any more", async () => {
   const { replaced, clicked, signal, show } = standingNotices();
   await show("one");
   await show("two");
@@ -46,7 +46,7 @@ test("after the desktop's service has begun anew, its numbers are those of other
   expect([replaced, clicked]).toEqual([[0, ID, 0], []]);
 });
 
-test("one click is heard once, however often the desktop tells of it", async () => {
+test("a click that the desktop reports several times counts once", async () => {
   const { replaced, clicked, signal, show } = standingNotices();
   await show("one");
   await show("two");

@@ -11,7 +11,7 @@ function start() {
   return { devtools, say: (message: object) => fromBrowser.write(`${JSON.stringify(message)}\0`) };
 }
 
-test("what a closed page was asked fails, and other pages still get their answers", async () => {
+test("requests to a closed page fail, and other pages still answer", async () => {
   const { devtools, say } = start();
   const asked = Promise.allSettled(["closing", "staying"].map((page) => devtools.send("Page.enable", {}, page)));
   say({ method: "Target.detachedFromTarget", params: { sessionId: "closing" } });
@@ -20,7 +20,7 @@ test("what a closed page was asked fails, and other pages still get their answer
   expect((await asked).map(({ status }) => status)).toEqual(["rejected", "fulfilled"]);
 });
 
-test("a call that the browser does not know is reported once, one that comes too late is not", async () => {
+test("an unknown call to the browser is reported once, a late one is not", async () => {
   const { devtools, say } = start();
   const unknown = { code: -32601, message: "'Page.enable' wasn't found" };
   const wrong = { code: -32602, message: "Invalid parameters", data: "Failed to deserialize params.name" };

@@ -8,7 +8,7 @@ vi.mock("./xConnection.ts", async (original) => ({ ...(await original<object>())
 const MAPPING_CHANGED = 34;
 const [FIRST, A, Q] = [10, 38, 24];
 
-test("another keyboard takes no key from us that lies where it did, not even for a moment", async () => {
+test("a changed keyboard layout does not release a shortcut whose key stays at its place", async () => {
   let tell = (_event: object) => {};
   let letters = { [A]: "a", [Q]: "q" };
   const freed: number[] = [];

@@ -6,7 +6,7 @@ import type { Atoms } from "./xConnection.ts";
 const [ROOT, WINDOW, PID] = [1, 2, 300];
 const atoms = { _NET_CLIENT_LIST: 10, _MOTIF_WM_HINTS: 11, _NET_WM_PID: 12 } as Atoms;
 
-test("the first window is found when the window manager is just framing it", async () => {
+test("the first window is found although the window manager is just adding its frame", async () => {
   let looks = 0;
   const property = (name: number) => {
     if (name === atoms._NET_CLIENT_LIST) return looks++ === 0 ? [] : [WINDOW];

@@ -30,12 +30,12 @@ test.each([
   ["a folder whose name begins alike", `${folder}-of-others/a.png`, 404],
   ["one that would fill the memory", join(folder, "huge.png"), 404],
   ["nothing", join(folder, "none.png"), 404],
-])("pages get pictures of the client's own folder alone: %s", async (_, path, code) => {
+])("pages get pictures of the client's own folder only: %s", async (_, path, code) => {
   const asked = `/local${path.split("/").map(encodeURIComponent).join("/")}`;
   expect((await readLocalFile(folder, asked, "Image")).code).toBe(code);
 });
 
-test("a player gets a long video part by part", async () => {
+test("a long video is sent to the player in parts", async () => {
   const video = Buffer.alloc(2.5 * 1024 * 1024, "video");
   writeFileSync(join(folder, "long.webm"), video);
   const parts: Buffer[] = [];

@@ -23,7 +23,7 @@ async function trayHost(): Promise<TrayHost> {
   return host;
 }
 
-test("the icon is there whenever something shows it, and does what is clicked", async () => {
+test("the tray icon appears whenever the desktop can show it, and reports clicks", async () => {
   const changes: boolean[] = [];
   const done: string[] = [];
   tray.onAvailabilityChange((available) => changes.push(available));
@@ -43,7 +43,7 @@ test("the icon is there whenever something shows it, and does what is clicked", 
   expect(changes).toEqual([true, false, true]);
 });
 
-test("it blinks between a picture and hardly any", async () => {
+test("it blinks between its picture and a nearly transparent one", async () => {
   const host = await trayHost();
   const opacity = async () => {
     const [[width, height, points]] = await host.read<[[number, number, Buffer]]>("IconPixmap");

@@ -10,7 +10,7 @@ vi.mock("./xConnection.ts", async (original) => ({ ...(await original<object>())
 const [ROOT, WINDOW] = [1, 2];
 const CREATED = 16;
 
-test("an order to a window that fails holds up none of the next", async () => {
+test("a failed order to a window does not block the next ones", async () => {
   let tell = (_event: object) => {};
   const moved = vi.fn().mockImplementationOnce(() => {
     throw new Error("no such place");

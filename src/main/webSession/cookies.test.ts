@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { WebCookie } from "../../shell/webSession.ts";
 import { injectCookies } from "./cookies.ts";
 
-test("a cookie that is refused is set again for its own domain; one that no site can have ends it", async () => {
+test("a refused cookie is set again for its own domain, and an invalid one ends with an error", async () => {
   const logs: string[] = [];
   const set: string[] = [];
   const setCookies = vi.fn(async ([cookie]: readonly WebCookie[]) => {

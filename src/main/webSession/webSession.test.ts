@@ -70,7 +70,7 @@ const given = (cookies: readonly WebCookie[]) =>
     .filter(({ expires }) => expires === undefined)
     .map(({ url, name, value }) => `${new URL(url).host} ${name}=${value}`);
 
-test("sign-in values go with the address that was made ready, once, and to nobody else", async () => {
+test("sign-in values are sent once, only to the address that they were made for", async () => {
   const { judge, prepare, cookies, logs } = start();
   await judge(await prepare("https://news.example/?cst=C"));
   await judge(`${OWN}/other`);
@@ -86,7 +86,7 @@ test("sign-in values go with the address that was made ready, once, and to nobod
   expect(logs.join()).not.toMatch(/[SCD7]\b/);
 });
 
-test("the session of documents goes to the organisation's server alone", async () => {
+test("the session for documents is sent only to the organisation's server", async () => {
   const { judge, prepare, cookies } = start();
   await judge("https://evil.example/?a=1&fromCabora=true");
   expect(cookies).toEqual([]);
@@ -106,7 +106,7 @@ test.each([
   expect(answer).toEqual({ kind: "goOn", headers: Referer ? { Referer } : {} });
 });
 
-test("an address that wants a sign-in passes that page, which knows the person", async () => {
+test("an address that needs a sign-in is opened by the organisation's sign-in page", async () => {
   const checked: string[] = [];
   const { judge, prepare, cookies } = start({
     "workbench/checkOAuth": ({ url }: { url: string }) => {
@@ -131,7 +131,7 @@ test("an address that wants a sign-in passes that page, which knows the person",
   expect(checked).toHaveLength(3);
 });
 
-test("only pages lead out of the client", async () => {
+test("only top-level pages can open other programs", async () => {
   const { judge } = start();
   const url = "https://a.example/?target=out";
   expect(await judge(url, { kind: "document" })).toMatchObject({ kind: "goOn" });
@@ -180,7 +180,7 @@ test.each([
   expect(logs.join()).not.toContain("secret");
 });
 
-test("the organisation's sites use camera and place, others when the person agrees, asked once a visit", async () => {
+test("the organisation's sites may use camera and location, others after one question for each visit", async () => {
   const { judges, prepare, ask } = start();
   await prepare(`${OWN}/`);
   const mayUse = (origin: string, permissions: WebPermission[] = ["camera"]) =>
@@ -217,13 +217,13 @@ test("the organisation's sites use camera and place, others when the person agre
 test.each([
   ["http://server.invalid/", true],
   ["https://app.example/", false],
-])("of the organisation's servers only those with an application are trusted: %s", async (homeUrl, isTrusted) => {
+])("only servers of the organisation with an application are trusted: %s", async (homeUrl, isTrusted) => {
   const apps = { code: 0, data: { groupAppMap: { 1: [{ homeUrl }] } } };
   const { judges } = start({ "workbench/getWorkbenchApps": () => apps });
   expect(await judges.mayUse({ window, view: 1, origin: OWN, permissions: ["notifications"] })).toBe(isTrusted);
 });
 
-test("a page asks when it is in sight, one question after the other, and not after it was left", async () => {
+test("questions of pages are asked one by one while they are visible, and not after the page was left", async () => {
   const { judges, ask, session } = start();
   const mayUse = (origin: string) => judges.mayUse({ window, view: 1, origin, permissions: ["camera"] });
   const seen = Promise.withResolvers<boolean>();
@@ -242,7 +242,7 @@ test("a page asks when it is in sight, one question after the other, and not aft
   expect(ask).toHaveBeenCalledTimes(1);
 });
 
-test("only the organisation's own port of this machine is one of its sites", async () => {
+test("only the organisation's own port on this machine belongs to its sites", async () => {
   const { judges } = start();
   const found = [
     "http://127.0.0.8:9000/a",
