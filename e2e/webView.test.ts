@@ -195,6 +195,15 @@ test("a page's scripts can exchange messages with ours, each frame for itself", 
   expect(await run(page, "Object.keys(globalThis).filter((name) => name.startsWith('frame-'))")).toEqual([]);
 });
 
+/** Opens a green dialog of ours in the middle of the window. */
+const showDialog = (page: Page) =>
+  page.evaluate(() => {
+    const dialog = document.createElement("dialog");
+    dialog.style.cssText = "width: 200px; height: 100px; background: #00ff00; border: 0";
+    document.body.append(dialog);
+    dialog.showModal();
+  });
+
 test("a hidden page keeps its state, and our dialogs are shown above pages", async () => {
   const blue = await site({ "/": "<body style='background: #0000ff'><input>" });
   const red = await site({ "/": "<body style='background: #ff0000'>" });
@@ -207,17 +216,40 @@ test("a hidden page keeps its state, and our dialogs are shown above pages", asy
   await expect.poll(() => colourAt(MIDDLE)).toBe("#0000ff");
   expect(await run(page, "document.querySelector('input').value")).toBe("kept");
 
-  await page.evaluate(() => {
-    const dialog = document.createElement("dialog");
-    dialog.style.cssText = "width: 200px; height: 100px; background: #00ff00; border: 0";
-    document.body.append(dialog);
-    dialog.showModal();
-  });
+  await showDialog(page);
   await expect.poll(() => colourAt(MIDDLE)).toBe("#00ff00");
   expect(await colourAt({ x: MIDDLE.x, y: BOUNDS.y + 100 })).toBe("#0000ff");
   await page.evaluate(() => document.querySelector("dialog")?.remove());
   await expect.poll(() => colourAt(MIDDLE)).toBe("#0000ff");
 });
+
+test.for(["webview", "side"] as const)(
+  'a page in the session "%s" can fill the screen, with our dialogs above it, until Escape is pressed',
+  async (session) => {
+    const film = await site({
+      "/": `<body style="background: #0000ff" onclick="document.documentElement.requestFullscreen()">`,
+    });
+    const page = await openViews();
+    await page.evaluate(() => ipcInvoke("invoke_main_window", { setResizable: true }));
+    await page.evaluate(
+      ([url, session]) => {
+        globalThis.webView = openWebView([url], session);
+      },
+      [`${film}/`, session] as const,
+    );
+    await expect.poll(() => colourAt(MIDDLE)).toBe("#0000ff");
+    await painted(page);
+    await click(MIDDLE);
+    const corners = async () => [await colourAt({ x: 5, y: 5 }), await colourAt({ x: 1910, y: 1070 })];
+    await expect.poll(corners).toEqual(["#0000ff", "#0000ff"]);
+    await showDialog(page);
+    await expect.poll(() => colourAt({ x: 960, y: 540 })).toBe("#00ff00");
+    await page.evaluate(() => document.querySelector("dialog")?.remove());
+    await press("Escape");
+    await expect.poll(corners).not.toContain("#0000ff");
+    expect(await colourAt(MIDDLE)).toBe("#0000ff");
+  },
+);
 
 test("a form can be posted into a new window, and addresses of other programs are reported, not opened", async () => {
   const shop = await site({
