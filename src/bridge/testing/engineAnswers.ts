@@ -1,17 +1,7 @@
 import { vi } from "vitest";
-import type { Id } from "../ids.ts";
 import { request } from "../ipcBridge.ts";
 import type { ArgsOf, Command, NativeResult, ResultOf } from "../native.ts";
-
-/** What a test needs of a record: any field may be left out, but none may be wrong. Ids are plain texts. */
-export type Sketch<Whole> =
-  Whole extends Id<string>
-    ? string
-    : Whole extends readonly (infer Item)[]
-      ? readonly Sketch<Item>[]
-      : Whole extends object
-        ? { [Field in keyof Whole as Sketch<Field>]?: Sketch<Whole[Field]> }
-        : Whole;
+import type { Sketch } from "./sketch.ts";
 
 export type EngineAnswer<Name extends Command> = Sketch<ResultOf<Name>>;
 
@@ -27,16 +17,14 @@ export type EngineAnswers = {
  * is read at each request, so a test may still change it.
  */
 export function engineAnswers(answers: EngineAnswers, others: { code: number; message?: string } = { code: 0 }): void {
-  const table = answers as Record<
-    string,
-    Soon<Partial<NativeResult>> | ((args: unknown) => Soon<Partial<NativeResult>>)
-  >;
+  type Given = Soon<Partial<NativeResult>>;
+  const table = answers as Record<string, Given | ((args: unknown) => Given)>;
   const answer = async (command: string, args: unknown, callback?: (result: object) => void) => {
     const given = table[command] ?? others;
-    const { code = 0, ...rest } = await (typeof given === "function" ? given(args) : given);
+    const { code = 0, message, ...rest } = await (typeof given === "function" ? given(args) : given);
     // A success always has data, and a refusal repeats its reason there.
-    const data = code === 0 ? {} : rest.message && { message: rest.message };
-    const result = { code, data, ...rest };
+    const data = message === undefined ? undefined : { message };
+    const result = { code, message, data: code === 0 ? {} : data, ...rest };
     callback?.(result);
     return result;
   };

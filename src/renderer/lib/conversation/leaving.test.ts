@@ -4,7 +4,8 @@ import type { DialogOptions } from "../../../bridge/dialog.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
-import { engineAnswers, type Sketch } from "../../../bridge/testing/engineAnswers.ts";
+import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
+import type { Sketch } from "../../../bridge/testing/sketch.ts";
 import { RoomFlag } from "../../../common/codes/conversation.ts";
 import { findSuccessors, handOverAndLeave, leaveGroup } from "./leaving.ts";
 

@@ -1,5 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import type { CaboraApplyInfo } from "../../../bridge/drive.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
+import { type EngineAnswer, engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
+import type { Sketch } from "../../../bridge/testing/sketch.ts";
 import { ContentType } from "../../../common/codes/message.ts";
 import { type AppContext, appHelper } from "../appHelper.ts";
 import type { SomeMessage } from "../message/kinds.ts";
@@ -25,7 +28,7 @@ beforeEach(() => {
 const file = { contentType: ContentType.kContentFileQZTARNZoqDisk, cabora: { storeId: "s1" } } as SomeMessage;
 const refused = { server_code: -9012, data: { isPermissionOk: false } };
 
-test.each<[string, object, object, boolean, string[]]>([
+test.each<[string, EngineAnswer<"cabora/checkCaboraFilePermission">, Sketch<CaboraApplyInfo>, boolean, string[]]>([
   ["a file that may be used", { server_code: 0, data: { isPermissionOk: true } }, {}, true, []],
   ["a deleted one", { ...refused, server_code: -9010 }, {}, false, ["Cabora文件已被所有者删除"]],
   ["one to ask for", refused, { applyInitInfo: { title: "申请" } }, false, ["showCaboraApplyPermission"]],
@@ -33,9 +36,7 @@ test.each<[string, object, object, boolean, string[]]>([
   ["an answer that contradicts itself", { ...refused, data: { isPermissionOk: true } }, {}, false, []],
   ["no answer", { code: 4 }, {}, false, []],
 ])("%s", async (_, check, data, mayGoOn, seen) => {
-  vi.mocked(request).mockImplementation(
-    async (name) => (name === "cabora/checkCaboraFilePermission" ? check : { code: 0, data }) as never,
-  );
+  engineAnswers({ "cabora/checkCaboraFilePermission": check, "cabora/caboraFileApplyInfo": { data } });
   expect([await judgePermissionAndJumpToPermission(file), shown]).toEqual([mayGoOn, seen]);
 });
 

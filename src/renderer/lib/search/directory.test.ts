@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { request } from "../../../bridge/ipcBridge.ts";
+import { type EngineAnswer, engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { type ContactNode, nodeId, searchContact } from "./directory.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
@@ -8,14 +8,15 @@ vi.mock("../log.ts");
 const people = (ids: string) => ids.split("").map((userId) => ({ userId, isExternal: userId === "x" }));
 const departments = (...ids: number[]) => ids.map((departmentId) => ({ departmentId }));
 
-function answerWith(answers: Record<string, object | undefined>): void {
-  vi.mocked(request).mockImplementation((async (
-    _: string,
-    { searchType, serverSearchType }: { searchType: string; serverSearchType?: number },
-  ) => {
-    const data = answers[`${searchType}${serverSearchType ?? ""}`];
-    return data ? { code: 0, data } : { code: 4 };
-  }) as never);
+type Found = EngineAnswer<"conversation/searchUserAndConver">["data"];
+
+function answerWith(answers: Record<string, Found>): void {
+  engineAnswers({
+    "conversation/searchUserAndConver"({ searchType, serverSearchType = "" }) {
+      const data = answers[`${searchType}${serverSearchType}`];
+      return data ? { data } : { code: 4 };
+    },
+  });
 }
 
 const here = {
@@ -31,7 +32,7 @@ const there = {
   server2: { serverDepartmentList: departments(2, 3) },
 };
 
-test.each<[string, Record<string, object | undefined>, boolean, string, string]>([
+test.each<[string, Record<string, Found>, boolean, string, string]>([
   ["everybody", { ...here, ...there }, false, "R:1 a x b 1 2", "R:1 a x b c d 1 2 3"],
   ["colleagues", { ...here, ...there }, true, "R:1 a b 1 2", "R:1 a b c d 1 2 3"],
   ["without the server", here, false, "R:1 a x b 1 2", "R:1 a x b 1 2"],

@@ -2,6 +2,8 @@ import { expect, test, vi } from "vitest";
 import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
+import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
+import type { Sketch } from "../../../bridge/testing/sketch.ts";
 import { type AppMap, searchWorkbench } from "./apps.ts";
 import { chatSearch } from "./everywhere.ts";
 import { type Group, initBuildResItems, type ResultRow, type RowOptions } from "./rows.ts";
@@ -20,17 +22,17 @@ interface Engine {
   /** The best results come last. If it is left out, the engine does not answer. */
   far?: string;
   groups?: number;
-  apps?: object[];
+  apps?: Sketch<ConversationInRow>[];
 }
 
 function answerWith({ near, far, groups = 0, apps = [] }: Engine): void {
-  vi.mocked(request).mockImplementation((async (_: string, asked: { searchType: string; userCount: number }) => {
-    if (asked.searchType !== "server") {
-      const users = people(near).slice(0, asked.userCount);
-      return { code: 0, data: { users, conversations: rooms("R", groups), applicationConversationList: apps } };
-    }
-    return far === undefined ? { code: 4 } : { code: 0, data: { users: people(far) } };
-  }) as never);
+  engineAnswers({
+    "conversation/searchUserAndConver"({ searchType, userCount }) {
+      if (searchType === "server") return far === undefined ? { code: 4 } : { data: { users: people(far) } };
+      const users = people(near).slice(0, userCount);
+      return { data: { users, conversations: rooms("R", groups), applicationConversationList: apps } };
+    },
+  });
 }
 
 const find = (keyword = "k", appMap: AppMap = {}) => chatSearch(keyword, { appMap, own: [] });
@@ -81,7 +83,7 @@ test.each(["12345", "12345a"])("%s is not looked up as a phone number", async (k
 const app = (appId: number, appName: string) => [appId, { appId, appName }];
 const workbench = Object.fromEntries([app(3, "Travel"), app(2, "TRAVEL costs"), app(1, "Travels"), app(9, "Mail")]);
 
-test.each<[string, object[], string]>([
+test.each<[string, Sketch<ConversationInRow>[], string]>([
   ["follow those found, by their numbers", rooms("O", 1), "O:1 O:2 O:3"],
   [
     "stand there once, also those with a chat of the client's own",
@@ -96,15 +98,14 @@ test.each<[string, object[], string]>([
 });
 
 test("an engine that does not answer is asked only once", async () => {
-  vi.mocked(request)
-    .mockReset()
-    .mockResolvedValue({ code: 4 } as never);
+  vi.mocked(request).mockReset();
+  engineAnswers({}, { code: 4 });
   expect((await find()).hasFailed).toBe(true);
   expect(request).toHaveBeenCalledOnce();
 });
 
 test("the workbench finds known applications although the engine fails", async () => {
-  vi.mocked(request).mockResolvedValue({ code: 4 } as never);
+  engineAnswers({}, { code: 4 });
   const { hasFailed, apps } = await searchWorkbench("mail", workbench);
   expect([hasFailed, apps.map(({ name }) => name)]).toEqual([true, ["Mail"]]);
   expect(apps[0]).toMatchObject<Partial<ConversationInRow>>({ conversationId: "O:9" as ConversationId });

@@ -1,8 +1,10 @@
 import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type EffectScope, effectScope, nextTick } from "vue";
-import { onPush, type PushListener, removePushListener, request } from "../../../bridge/ipcBridge.ts";
+import type { UserId } from "../../../bridge/ids.ts";
 import { ipcOn, ipcSend, ipcSendMsgByWinId } from "../../../bridge/pageHelpers.ts";
+import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
+import { enginePushes } from "../../../bridge/testing/enginePushes.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
@@ -13,15 +15,6 @@ vi.mock("vue-router", () => ({ useRoute: () => ({ path: "/home/message" }) }));
 vi.mock("../../../bridge/pageHelpers.ts");
 vi.mock("../../../bridge/ipcBridge.ts");
 
-const listeners = new Set<PushListener>();
-vi.mocked(onPush).mockImplementation((hear) => listeners.add(hear));
-vi.mocked(removePushListener).mockImplementation((hear) => listeners.delete(hear));
-
-function push(eventName: string, eventData: object = {}) {
-  for (const hear of listeners) hear({ eventName, eventData } as never);
-  return nextTick();
-}
-
 const badge = () => vi.mocked(ipcSend).mock.calls.findLast(([name]) => name === "unread-message-update")?.[1];
 
 let frame: EffectScope;
@@ -29,8 +22,8 @@ let frame: EffectScope;
 beforeEach(async () => {
   vi.useFakeTimers();
   setActivePinia(createPinia());
-  vi.mocked(request).mockResolvedValue({ code: 1 } as never);
-  useUser().SET_CURRUSER({ userId: "1", name: "Lin" } as never);
+  engineAnswers({}, { code: 1 });
+  useUser().SET_CURRUSER({ userId: "1" as UserId, name: "Lin" });
   frame = effectScope();
   frame.run(() => useUnreadTotals(useFramePushes().applicationCount));
   await vi.advanceTimersByTimeAsync(0);
@@ -43,23 +36,26 @@ afterEach(() => {
 test("the number on the desktop icon counts unread messages and applications, and disappears at 0", async () => {
   expect(badge()).toBe("");
   useMessage().conversations = [{ conversationId: "R:1", externalType: "none", unreadCount: 3 } as never];
-  await push("profile/applyUserChange", { unreadCount: 2 });
+  enginePushes("profile/applyUserChange", { unreadCount: 2 });
+  await nextTick();
   expect(badge()).toBe("5");
 });
 
-test("pushed departments change only the own record, and nothing after the page was closed", async () => {
-  const tell = (userId: string, name: string) =>
-    push("profile/queryedLocalUserInfo", { departmentInfos: [{ userId, allDepartmentInfo: [name] }] });
-  await tell("1", "own");
-  await tell("2", "other");
+test("pushed departments change only the own record, and nothing after the page was closed", () => {
+  const tell = (userId: string, departmentChain: string) =>
+    enginePushes("profile/queryedLocalUserInfo", {
+      departmentInfos: [{ userId, allDepartmentInfo: [{ departmentChain }] }],
+    });
+  tell("1", "own");
+  tell("2", "other");
   frame.stop();
-  await tell("1", "late");
-  expect(useUser().currUserInfo).toMatchObject({ name: "Lin", allDepartmentInfo: ["own"] });
+  tell("1", "late");
+  expect(useUser().currUserInfo).toMatchObject({ name: "Lin", allDepartmentInfo: [{ departmentChain: "own" }] });
 });
 
 test("a card gets the departments of the ten people requested last, each once", async () => {
   for (const userId of "a b c d e f g h i j k c".split(" ")) {
-    await push("profile/queryedLocalUserInfo", { departmentInfos: [{ userId, allDepartmentInfo: [] }] });
+    enginePushes("profile/queryedLocalUserInfo", { departmentInfos: [{ userId, allDepartmentInfo: [] }] });
   }
   const [, answer] = vi.mocked(ipcOn).mock.calls.findLast(([name]) => name === "getHiddenUserDepartment")!;
   answer(7);
@@ -69,7 +65,7 @@ test("a card gets the departments of the ten people requested last, each once", 
 
 test("a changed mode of read receipts applies at once, and all other values are read a second later", async () => {
   const update = vi.spyOn(corpConfig, "updateCorpConfig").mockResolvedValue();
-  await push("message/readRecieptModeChanged", { kReadReceiptMode: false });
+  enginePushes("message/readRecieptModeChanged", { kReadReceiptMode: false });
   expect(update.mock.calls).toEqual([["isReadReceiptMode", false]]);
   await vi.advanceTimersByTimeAsync(1000);
   expect(update).toHaveBeenLastCalledWith();

@@ -1,15 +1,17 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { request } from "../../../bridge/ipcBridge.ts";
+import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { countPrompt, mayPrompt } from "./installPrompt.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
 vi.mock("../../../bridge/pageHelpers.ts");
 
 const stored = new Map<string, string>();
-vi.mocked(request).mockImplementation(async (command, args) => {
-  const { key, value } = args as { key: string; value: string };
-  if (command === "features/setValue") stored.set(key, value);
-  return { code: 0, data: { value: stored.get(key) ?? "" } } as never;
+engineAnswers({
+  "features/getValue": ({ key }) => ({ data: { value: stored.get(key) ?? "" } }),
+  "features/setValue"({ key, value }) {
+    stored.set(key, value);
+    return {};
+  },
 });
 
 beforeEach(() => stored.clear());

@@ -1,8 +1,8 @@
 import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { UserId } from "../../../bridge/ids.ts";
-import { request } from "../../../bridge/ipcBridge.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { type EngineAnswer, engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { createUserChanges } from "./userChanges.ts";
@@ -12,9 +12,10 @@ vi.mock("../../../bridge/ipcBridge.ts");
 const person = (userId: string, name = "") => ({ userId, name, avatarUrl: "", mobile: "1" }) as UserRecord;
 const people = (...ids: string[]) => ids.map((id) => person(id));
 
+type UserList = EngineAnswer<"profile/getUserList">;
 /** The ids in each request to the engine. */
 let asked: UserId[][];
-let answer: (userIds: UserId[]) => Promise<object>;
+let answer: (userIds: UserId[]) => Promise<UserList>;
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -23,12 +24,13 @@ beforeEach(() => {
   useUser().SET_CURRUSER(person("1", "Lin"));
   for (const id of ["2", "3"]) userPool.addIpcPolledUserId(id as UserId);
   asked = [];
-  answer = async (userIds) => ({ code: 0, data: { users: userIds.map((id) => person(id, `new ${id}`)) } });
-  vi.mocked(request).mockImplementation((async (command: string, { userIds }: { userIds: UserId[] }) => {
-    if (command !== "profile/getUserList") return { code: 0 };
-    asked.push(userIds);
-    return answer(userIds);
-  }) as typeof request);
+  answer = async (userIds) => ({ data: { users: userIds.map((id) => person(id, `new ${id}`)) } });
+  engineAnswers({
+    "profile/getUserList"({ userIds }) {
+      asked.push(userIds);
+      return answer(userIds);
+    },
+  });
 });
 afterEach(() => vi.useRealTimers());
 
@@ -48,7 +50,7 @@ test("several pushes lead to one request, and unknown people or whole directorie
 test("changes during a request are requested right after it, also when it has failed", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const changes = createUserChanges(() => true);
-  const first = Promise.withResolvers<object>();
+  const first = Promise.withResolvers<UserList>();
   answer = () => first.promise;
   changes.take(people("9"));
   await vi.advanceTimersByTimeAsync(300);
@@ -63,12 +65,12 @@ test("changes during a request are requested right after it, also when it has fa
 
 test("an answer that comes after signing out is dropped", async () => {
   const changes = createUserChanges(() => false);
-  const late = Promise.withResolvers<object>();
+  const late = Promise.withResolvers<UserList>();
   answer = () => late.promise;
   changes.take(people("1", "2"));
   await vi.advanceTimersByTimeAsync(300);
   useUser().RESET_USER_STATE();
-  late.resolve({ code: 0, data: { users: [person("1", "Lin"), person("2", "Chen")] } });
+  late.resolve({ data: { users: [person("1", "Lin"), person("2", "Chen")] } });
   await vi.advanceTimersByTimeAsync(0);
 
   expect(useUser().currUserInfo).toEqual({});

@@ -1,8 +1,8 @@
 import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Router } from "vue-router";
-import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
+import { type EngineAnswer, engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { enterHome } from "./enterHome.ts";
 import { startState } from "./loginState.ts";
 import { createSignIn } from "./signIn.ts";
@@ -24,11 +24,9 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-const answersAfter = (seconds: number, answer: object) =>
-  vi
-    .mocked(request)
-    .mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, seconds * 1000, answer)) as never);
-const welcome = { code: 0, data: { loginUserId: "1" } };
+const answersAfter = (seconds: number, answer: EngineAnswer<"profile/login">) =>
+  engineAnswers({ "profile/login": new Promise((resolve) => setTimeout(resolve, seconds * 1000, answer)) });
+const welcome = { data: { loginUserId: "1" } };
 
 test("if the server takes 30 seconds, the form can be used meanwhile, and the answer still signs in", async () => {
   const { page, doLogin } = start();
@@ -54,7 +52,7 @@ test("a late answer does not sign in after somebody has tried again", async () =
 
 test("cookies of an identity provider are passed on although its code is refused", async () => {
   const { page, doLoginCode } = start();
-  vi.mocked(request).mockResolvedValue({ code: 1, data: { message: "已失效" } } as never);
+  engineAnswers({ "profile/login": { code: 1, message: "已失效" } });
   await doLoginCode({ code: "c", cookies: [{ name: "sid" }] });
   expect(page.errMsg).toBe("已失效");
   expect(ipcInvoke).toHaveBeenCalledWith("invoke_session_manager", { injectCookies: [[{ name: "sid" }]] });

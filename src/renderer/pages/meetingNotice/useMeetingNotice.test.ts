@@ -2,8 +2,10 @@ import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type EffectScope, effectScope } from "vue";
 import type { MeetingInvitation } from "../../../bridge/callWindows.ts";
-import { onPush, type PushListener, request } from "../../../bridge/ipcBridge.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcCloseCurrentWindow } from "../../../bridge/pageHelpers.ts";
+import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
+import { enginePushes } from "../../../bridge/testing/enginePushes.ts";
 import { MeetingStatus } from "../../../common/codes/meeting.ts";
 import { playVoipSound, stopVoipSound } from "../../components/call/sounds.ts";
 import { enterMeeting, getMeetingDetail } from "../../store/meetings/meetingUtils.ts";
@@ -20,7 +22,6 @@ vi.mock("../../components/call/sounds.ts", async (original) => ({
 
 let page: EffectScope;
 let notice: ReturnType<typeof useMeetingNotice>;
-let hear: PushListener;
 let isRinging: boolean;
 
 function begin(isVideo = true) {
@@ -29,7 +30,6 @@ function begin(isVideo = true) {
   notice = page.run(() => useMeetingNotice({ roomData: { roomId: "9", meeting } } as never as MeetingInvitation))!;
 }
 
-const push = (eventName: string, eventData: object = {}) => hear({ eventName, eventData } as never);
 const isClosed = () => vi.mocked(ipcCloseCurrentWindow).mock.calls.length > 0;
 const rejections = () => vi.mocked(request).mock.calls.filter(([name]) => name === "voip/rejectEnterVoipRoom");
 
@@ -37,11 +37,8 @@ beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
   setActivePinia(createPinia());
-  vi.mocked(request).mockResolvedValue({ code: 0 } as never);
+  engineAnswers({});
   vi.mocked(enterMeeting).mockResolvedValue({ code: 0 });
-  vi.mocked(onPush).mockImplementation((listener) => {
-    hear = listener;
-  });
   vi.mocked(playVoipSound).mockImplementation((sound) => {
     isRinging = sound === "call";
   });
@@ -71,7 +68,7 @@ test("the notice stays beyond the ringing time while the person is entering the 
   vi.mocked(enterMeeting).mockReturnValue(promise);
   begin();
   const entered = notice.enter(true);
-  push("voip/roomInviteTimeOut", { roomId: "9" });
+  enginePushes("voip/roomInviteTimeOut", { roomId: "9" });
   await vi.advanceTimersByTimeAsync(60_000);
   expect(isClosed()).toBe(false);
   resolve({ code: 0 });
@@ -89,10 +86,10 @@ test("if entering is refused, the notice stays without sound until its time is o
 });
 
 test.each([
-  ["is heard", () => vi.mocked(request).mockResolvedValue({ code: 0 } as never)],
-  ["fails", () => vi.mocked(request).mockResolvedValue({ code: 1 } as never)],
-])("declining closes the notice, also when that %s", async (_, answer) => {
-  answer();
+  ["is heard", 0],
+  ["fails", 1],
+])("declining closes the notice, also when that %s", async (_, code) => {
+  engineAnswers({ "voip/rejectEnterVoipRoom": { code } });
   begin();
   await notice.decline();
   expect(rejections()).toEqual([["voip/rejectEnterVoipRoom", { reason: 1, roomId: "9" }]]);
@@ -101,17 +98,17 @@ test.each([
 
 const changed = (meetingStatus: MeetingStatus, meetingId = "830001") => {
   vi.mocked(getMeetingDetail).mockResolvedValue({ meetingStatus } as never);
-  push("meeting/update", { meetingIdList: [meetingId] });
+  enginePushes("meeting/update", { meetingIdList: [meetingId] });
 };
 
 test.each<[string, (() => void) | undefined, number, boolean]>([
   ["nobody answers", undefined, 44_900, false],
   ["nobody answers for too long", undefined, 45_000, true],
-  ["the room closes", () => push("voip/roomClearWithId", { roomId: 9 }), 700, false],
-  ["the tone of that has ended", () => push("voip/roomClearWithId", { roomId: 9 }), 800, true],
-  ["they have entered elsewhere", () => push("voip/roomHasHandle", { roomId: "9" }), 800, true],
-  ["the time is up", () => push("voip/roomInviteTimeOut"), 0, true],
-  ["another meeting's room closes", () => push("voip/roomClearWithId", { roomId: "8" }), 1000, false],
+  ["the room closes", () => enginePushes("voip/roomClearWithId", { roomId: "9" }), 700, false],
+  ["the tone of that has ended", () => enginePushes("voip/roomClearWithId", { roomId: "9" }), 800, true],
+  ["they have entered elsewhere", () => enginePushes("voip/roomHasHandle", { roomId: "9" }), 800, true],
+  ["the time is up", () => enginePushes("voip/roomInviteTimeOut"), 0, true],
+  ["another meeting's room closes", () => enginePushes("voip/roomClearWithId", { roomId: "8" }), 1000, false],
   ["it is cancelled", () => changed(MeetingStatus.Quit), 0, true],
   ["somebody answers", () => changed(MeetingStatus.ReadyToProgress), 0, false],
   ["another one is cancelled", () => changed(MeetingStatus.Quit, "830002"), 0, false],

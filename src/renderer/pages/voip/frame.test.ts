@@ -5,6 +5,7 @@ import type { CallbackObject } from "../../../bridge/callSpec.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcFunctionWarp } from "../../../bridge/pageHelpers.ts";
 import type { PickedRecord } from "../../../bridge/selectors.ts";
+import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import { useUser } from "../../store/modules/User.ts";
@@ -27,7 +28,7 @@ const callWith = (fields: Partial<CallState>): CallState =>
 beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
-  vi.mocked(request).mockResolvedValue({ code: 0 } as never);
+  engineAnswers({});
 });
 afterEach(() => {
   vi.useRealTimers();

@@ -1,8 +1,8 @@
 import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { effectScope, nextTick, shallowRef } from "vue";
-import { onPush } from "../../../../bridge/ipcBridge.ts";
 import { engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
+import { enginePushes } from "../../../../bridge/testing/enginePushes.ts";
 import { ContentType, MessageSource } from "../../../../common/codes/message.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { type Question, useFiles } from "./useFiles.ts";
@@ -27,7 +27,6 @@ const record = (messageId: string) => ({
 
 beforeEach(() => {
   setActivePinia(createPinia());
-  vi.mocked(onPush).mockClear();
   [owed, isSilent] = [undefined, false];
   vi.spyOn(userPool, "getsByUserIdArr").mockResolvedValue({});
   engineAnswers({
@@ -49,22 +48,19 @@ function list(first: string) {
   const scope = effectScope();
   onTestFinished(() => scope.stop());
   const files = scope.run(() => useFiles(() => question.value, 3, MessageSource.historyFile))!;
-  const push = (eventName: string, eventData: object) => {
-    for (const [hear] of vi.mocked(onPush).mock.calls) hear({ eventName, eventData, pushSeq: 1 } as never);
-  };
-  return { ...files, question, push, ids: () => files.files.value.map(({ messageId }) => messageId) };
+  return { ...files, question, ids: () => files.files.value.map(({ messageId }) => messageId) };
 }
 
 test("files are loaded page by page without gaps or duplicates, also when some come and go meanwhile", async () => {
   stored = numbered("R:1", 7);
-  const { ids, more, hasAll, push } = list("R:1");
+  const { ids, more, hasAll } = list("R:1");
   await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 3)));
   stored = ["R:1-8", ...stored];
   await more(); // the push has not arrived yet
-  push("message/receiveEnd", { messages: [record("R:1-8")] });
+  enginePushes("message/receiveEnd", { messages: [record("R:1-8")] });
   await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 6)));
   stored = stored.filter((id) => id !== "R:1-5");
-  push("message/didRevoked", { messages: [record("R:1-5")] });
+  enginePushes("message/didRevoked", { messages: [record("R:1-5")] });
   await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 6)));
   while (!hasAll.value) await more();
   expect(ids()).toEqual(stored);
@@ -85,10 +81,10 @@ test("after a short look elsewhere the same pages are listed, with new files", a
 test("a file that is recalled while its page loads is not listed", async () => {
   stored = numbered("R:1", 2);
   owed = [];
-  const { ids, push } = list("R:1");
+  const { ids } = list("R:1");
   await vi.waitFor(() => expect(owed).toHaveLength(1));
   const [first] = owed;
-  push("message/didRevoked", { messages: [record("R:1-1")] });
+  enginePushes("message/didRevoked", { messages: [record("R:1-1")] });
   first!();
   await vi.waitFor(() => expect(owed).toHaveLength(2));
   expect(ids()).toEqual(stored);

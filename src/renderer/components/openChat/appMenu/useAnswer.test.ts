@@ -2,9 +2,9 @@ import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { effectScope } from "vue";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
-import { onPush, request } from "../../../../bridge/ipcBridge.ts";
-import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
 import { engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
+import { enginePushes } from "../../../../bridge/testing/enginePushes.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { openBrowser } from "../../../lib/browserWindows.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -51,10 +51,7 @@ function asked() {
 }
 
 function receive(conversationId: string) {
-  const messages = [{ conversationId } as PageMessage];
-  for (const [hear] of vi.mocked(onPush).mock.calls) {
-    hear({ eventName: "message/receiveEnd", eventData: { messages } } as never);
-  }
+  enginePushes("message/receiveEnd", { messages: [{ conversationId }] });
 }
 
 test.each([

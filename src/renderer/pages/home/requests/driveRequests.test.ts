@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import { ipcFunctionWarp, ipcInvokeWindow } from "../../../../bridge/pageHelpers.ts";
+import { engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { isValidWin } from "../../../lib/windowTool.ts";
 import { hearDriveRequest } from "./driveRequests.ts";
@@ -20,7 +21,7 @@ const ask = (eventName: string, data: object) => hearDriveRequest({ eventName, e
 beforeEach(() => {
   vi.resetAllMocks();
   setActivePinia(createPinia());
-  vi.mocked(request).mockResolvedValue({ code: 0 } as never);
+  engineAnswers({});
   vi.mocked(ipcFunctionWarp).mockImplementation(((callback: typeof end) => {
     end = callback;
     return { name: "choice", type: "IPC_FUNCTION_TYPE" };

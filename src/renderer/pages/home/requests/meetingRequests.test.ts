@@ -1,8 +1,10 @@
 import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, test, vi } from "vitest";
+import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import { ipcFunctionWarp, ipcInvoke } from "../../../../bridge/pageHelpers.ts";
+import { engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { useUser } from "../../../store/modules/User.ts";
@@ -28,9 +30,9 @@ const ask = (eventName: string, eventData: object) => hearMeetingRequest({ event
 beforeEach(() => {
   vi.resetAllMocks();
   setActivePinia(createPinia());
-  useUser().SET_CURRUSER({ userId: "1" } as never);
+  useUser().SET_CURRUSER({ userId: "1" as UserId });
   vi.spyOn(useUser(), "getUsers").mockResolvedValue(people as never);
-  vi.mocked(request).mockResolvedValue({ code: 0 } as never);
+  engineAnswers({});
   vi.mocked(ipcInvoke).mockResolvedValue({ scaleFactor: 2 } as never);
   vi.mocked(ipcFunctionWarp).mockImplementation(((callback: typeof end) => {
     end = callback;

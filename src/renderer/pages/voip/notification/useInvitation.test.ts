@@ -2,8 +2,11 @@ import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type EffectScope, effectScope } from "vue";
 import type { CallInvitation } from "../../../../bridge/callWindows.ts";
-import { onPush, type PushListener, request } from "../../../../bridge/ipcBridge.ts";
+import type { UserId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcCloseCurrentWindow, ipcInvokeCurrentWindow, ipcOn, ipcSend } from "../../../../bridge/pageHelpers.ts";
+import { engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
+import { enginePushes } from "../../../../bridge/testing/enginePushes.ts";
 import { playVoipSound, stopVoipSound } from "../../../components/call/sounds.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { useUser } from "../../../store/modules/User.ts";
@@ -20,7 +23,6 @@ vi.mock("../../../components/call/sounds.ts", async (original) => ({
 
 let page: EffectScope;
 let call: ReturnType<typeof useInvitation>;
-let hear: PushListener;
 let isRinging: boolean;
 /** The commands sent to the engine, without log lines and the question whether the room is open. */
 const sent = () =>
@@ -34,18 +36,14 @@ function ring(roomType: number) {
   call = page.run(() => useInvitation(invitation(roomType)))!;
 }
 
-const push = (eventName: string, eventData: object = {}) => hear({ eventName, eventData } as never);
 const isClosed = () => vi.mocked(ipcCloseCurrentWindow).mock.calls.length > 0;
 
 beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
   setActivePinia(createPinia());
-  useUser().SET_CURRUSER({ userId: "1" } as never);
-  vi.mocked(request).mockResolvedValue({ code: 0 } as never);
-  vi.mocked(onPush).mockImplementation((listener) => {
-    hear = listener;
-  });
+  useUser().SET_CURRUSER({ userId: "1" as UserId });
+  engineAnswers({});
   vi.mocked(playVoipSound).mockImplementation((sound) => {
     isRinging = sound === "call";
   });
@@ -103,11 +101,11 @@ test("without a network nothing is sent, and the main window says why", async ()
 test.each<[string, (() => void) | undefined, number, boolean]>([
   ["nobody answers", undefined, 64_900, false],
   ["nobody answers for too long", undefined, 65_000, true],
-  ["the caller hangs up", () => push("voip/roomClearWithId", { roomId: 9 }), 700, false],
-  ["the tone of that has ended", () => push("voip/roomClearWithId", { roomId: 9 }), 800, true],
-  ["another device has answered", () => push("voip/roomHasHandle"), 800, true],
-  ["the time is up", () => push("voip/roomInviteTimeOut", { roomId: "9" }), 0, true],
-  ["another room closes", () => push("voip/roomClearWithId", { roomId: "8" }), 1000, false],
+  ["the caller hangs up", () => enginePushes("voip/roomClearWithId", { roomId: "9" }), 700, false],
+  ["the tone of that has ended", () => enginePushes("voip/roomClearWithId", { roomId: "9" }), 800, true],
+  ["another device has answered", () => enginePushes("voip/roomHasHandle"), 800, true],
+  ["the time is up", () => enginePushes("voip/roomInviteTimeOut", { roomId: "9" }), 0, true],
+  ["another room closes", () => enginePushes("voip/roomClearWithId", { roomId: "8" }), 1000, false],
 ])("whether the invitation closes when %s", async (_, happen, ms, closed) => {
   ring(1);
   happen?.();
@@ -116,7 +114,7 @@ test.each<[string, (() => void) | undefined, number, boolean]>([
 });
 
 test("if the caller hangs up before the window has opened, nothing rings", async () => {
-  vi.mocked(request).mockResolvedValue({ code: 1 } as never);
+  engineAnswers({ "voip/getCurrentRoom": { code: 1 } });
   ring(1);
   await vi.advanceTimersByTimeAsync(0);
   expect([isRinging, isClosed()]).toEqual([false, true]);
@@ -125,7 +123,7 @@ test("if the caller hangs up before the window has opened, nothing rings", async
 test("joining the call in another way ends the ringing", () => {
   ring(4);
   const enter = (roomId: string) =>
-    push("voip/memberChange", { data: { roomId, memberList: [{ userId: "1", status: 2 }, { userId: "2" }] } });
+    enginePushes("voip/memberChange", { data: { roomId, memberList: [{ userId: "1", status: 2 }, { userId: "2" }] } });
   enter("8");
   expect([isRinging, isClosed()]).toEqual([true, false]);
   enter("9");
@@ -138,7 +136,7 @@ test("whether the caller's camera is open decides the kind of the call", () => {
     { userId: "2", video: false },
     { userId: "1", video: true },
   ];
-  push("voip/memberChange", { code: 0, data: JSON.stringify({ memberList }) });
+  enginePushes("voip/memberChange", { code: 0, data: JSON.stringify({ memberList }) });
   expect(call.isVideo.value).toBe(false);
 });
 
@@ -147,7 +145,7 @@ test("a second call waits while the first one rings, and then gets the window", 
   const [, tell] = vi.mocked(ipcOn).mock.calls.find(([name]) => name === "data")!;
   tell(invitation(1, "10") as never);
   expect(call.room.value.roomId).toBe("9");
-  push("voip/roomClearWithId");
+  enginePushes("voip/roomClearWithId");
   tell(invitation(1, "10") as never);
   expect([call.room.value.roomId, call.isVideo.value, isRinging]).toEqual(["10", true, true]);
 });

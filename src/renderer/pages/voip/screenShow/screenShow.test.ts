@@ -2,9 +2,10 @@ import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type EffectScope, effectScope } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
-import { onPush, type PushListener, request } from "../../../../bridge/ipcBridge.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import { type EngineAnswers, engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
+import { enginePushes } from "../../../../bridge/testing/enginePushes.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
 import { createCallState } from "../callState.ts";
 import { useScreenShow } from "./useScreenShow.ts";
@@ -20,7 +21,6 @@ const documents = { stopDocumentShow: vi.fn(async () => {}) };
 let scope: EffectScope;
 let call: ReturnType<typeof createCallState>;
 let screens: ReturnType<typeof useScreenShow>;
-let push: (eventName: string, eventData?: object) => void;
 let answers: EngineAnswers;
 
 const camera = (isOpen: boolean) => ({ memberList: [{ userId: ME, isOpenVideo: isOpen }] });
@@ -41,9 +41,6 @@ beforeEach(() => {
     "voip/getCurrentRoom": camera(true),
   };
   engineAnswers(answers);
-  vi.mocked(onPush).mockImplementation((hear: PushListener) => {
-    push = (eventName, eventData = {}) => hear({ eventName, eventData } as never);
-  });
   call = createCallState();
   Object.assign(call, { meetingType: 1, roomId: "9", plist: [{ userId: ME }, { userId: ANN, name: "安" }] });
   scope = effectScope();
@@ -127,7 +124,7 @@ test("sharing the screen ends one's own document, and is refused while somebody 
 
 test("somebody else's screen cancels one's own document that is still being converted", () => {
   Object.assign(call, { documentShowVisible: true, isDocShareInitiate: true });
-  push("voip/shareDesktopStart", { userId: ANN });
+  enginePushes("voip/shareDesktopStart", { userId: ANN });
   expect(documents.stopDocumentShow).toHaveBeenCalledOnce();
 });
 
@@ -140,9 +137,9 @@ test.each([
   "after somebody else's screen, the window of a call of kind %i has its size again",
   async (meetingType, expected) => {
     call.meetingType = meetingType as never;
-    push("voip/shareDesktopStart", { userId: ANN });
+    enginePushes("voip/shareDesktopStart", { userId: ANN });
     expect(call).toMatchObject({ screenShowVisible: true, screenShowType: "window", shareUserId: ANN });
-    push("voip/shareDesktopEnd");
+    enginePushes("voip/shareDesktopEnd");
     await vi.waitFor(() => expect(size()).toBe(expected));
     expect(call).toMatchObject({ ...nothingShown, shareUserId: "" });
   },
