@@ -4,10 +4,10 @@ import { withParam } from "../../common/urlHelper.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Organisation } from "../data/organisation.ts";
 import { accountOf, isLocked, personWith } from "../profile/accounts.ts";
-import { siteAt } from "./addresses.ts";
+import { lastingAddress, siteAt } from "./addresses.ts";
 import { html } from "./html.ts";
 import { storeSecret, type Visitor } from "./signIns.ts";
-import { page, type Reply, type Site, signInVisitor, type Visit, visitorOf } from "./visit.ts";
+import { goTo, page, type Reply, type Site, signInVisitor, type Visit, visitorOf } from "./visit.ts";
 
 /**
  * The sign-in page. It sends visitors back to the site from which they came, with a code by which that site learns who
@@ -16,7 +16,10 @@ import { page, type Reply, type Site, signInVisitor, type Visit, visitorOf } fro
 export const signInSite: Site = async (visit) => {
   const { address, organisation, form } = visit;
   if (address.pathname !== "/") return undefined;
-  const wanted = URL.parse(visit.realAddress(address.searchParams.get("redirect_uri") ?? ""));
+  const from = address.searchParams.get("redirect_uri");
+  // The organisation's name at the top of the page leads here.
+  if (from === null) return goTo(visit.realAddress(lastingAddress("home", "/")));
+  const wanted = URL.parse(visit.realAddress(from));
   if (!wanted || !mayAsk(visit, wanted)) {
     const title = i18n.t("无法登录");
     return { ...page(visit, title, html`<h1>${title}</h1><p>${i18n.t("此网站不属于本单位。")}</p>`), status: 400 };

@@ -80,6 +80,9 @@ test("a browser outside the client has to sign in and returns to its page", asyn
   const stranger = new URL(asked.at);
   stranger.searchParams.set("redirect_uri", "https://evil.example/");
   expect(await browser.open(stranger.href)).toMatchObject({ at: stranger.href, status: 400 });
+  expect((await browser.open(new URL("/", asked.at).href)).at).toBe(
+    (await lin.ask("profile/replaceAdminIpOrDomain", { url: "http://server.invalid/" })).data.url,
+  );
 });
 
 test("an administrator's announcement arrives in everybody's chats", async () => {
