@@ -1,15 +1,15 @@
 import { removeOldDocuments } from "./calls/documents/keeping.ts";
-import { keepRooms } from "./calls/upkeep.ts";
+import { checkCallMembers } from "./calls/upkeep.ts";
 import { endSilentTyping } from "./conversation/typing.ts";
-import { moveMeetings } from "./meetings/running.ts";
+import { advanceMeetings } from "./meetings/running.ts";
 import { writeFailuresSoon } from "./message/failures.ts";
 import { expectVisitors } from "./sites/signIns.ts";
 import type { TimedWork } from "./timekeeping.ts";
 
 /** Work that is done regularly, without a command. */
 export const timedWorks: readonly TimedWork[] = [
-  keepRooms,
-  moveMeetings,
+  checkCallMembers,
+  advanceMeetings,
   removeOldDocuments,
   writeFailuresSoon,
   endSilentTyping,

@@ -98,7 +98,7 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
     try {
       leaveRooms(context);
     } catch (error) {
-      log.note(3, `[calls] left later: ${error}`); // `keepRooms` tries again
+      log.note(3, `[calls] left later: ${error}`); // `checkCallMembers` tries again
     }
   },
 

@@ -24,30 +24,30 @@ let heard = new Map<string, { beats: number; since: number }>();
  * client does this for all rooms, because nobody else may be left in one. Time is measured since this client saw the
  * last change, so different clocks do no harm.
  */
-export const keepRooms: TimedWork = (context) => {
+export const checkCallMembers: TimedWork = (context) => {
   try {
     leaveRooms(context);
-    keepPlaces(context);
+    checkPlaces(context);
   } catch (error) {
     heard.clear(); // nobody can write `beats` now: silence says nothing
     throw error;
   }
 };
 
-function keepPlaces({ organisation, me }: Context): void {
+function checkPlaces({ organisation, me }: Context): void {
   const places = organisation.rows<Place>`
     SELECT room, person, beats FROM call_members
     WHERE status IN (${Status.kWaitStatus}, ${Status.kEnterStatus})`;
   const silent = silentAmong(places).filter(({ person }) => person !== me);
   if (places.length === 0) return;
   organisation.commit((change) => {
-    beat(change, me);
+    confirmPresence(change, me);
     for (const { room, person } of silent) removeSilent(change, room, person);
     endUnansweredCalls(change);
   });
 }
 
-function beat(change: Change, person: UserId): void {
+function confirmPresence(change: Change, person: UserId): void {
   change.run`
     UPDATE call_members SET beats = beats + 1
     WHERE person = ${person} AND status IN (${Status.kWaitStatus}, ${Status.kEnterStatus})`;

@@ -45,7 +45,7 @@ export function forgetMissed(change: Writer, rooms: readonly RoomId[], people: r
       AND room IN (SELECT value FROM json_each(${inRooms}))`;
 }
 
-/** The person was led to where the missed ones begin, and has gone on to the newest: only who calls is still missed. */
+/** After a look at the first missed message and a jump to the newest, only mentions and receipts are still missed. */
 export function skipMissed(change: Writer, { room, me }: Place): boolean {
   return change.row`DELETE FROM missed WHERE person = ${me} AND room = ${room} RETURNING room` !== undefined;
 }
@@ -59,8 +59,8 @@ export function noteSeen(change: Writer, place: Place, ids: readonly MessageId[]
       AND number > after AND number <= seats.until ORDER BY number`.map(({ number }) => number);
   const newest = seen.at(-1);
   if (newest === undefined) return false;
-  const { readTo, callsTo } = change.row<{ readTo: number; callsTo: number }>`
-    SELECT read_to AS readTo, max(read_to, marks_seen_to) AS callsTo FROM seats
+  const { readTo, marksSeenTo } = change.row<{ readTo: number; marksSeenTo: number }>`
+    SELECT read_to AS readTo, max(read_to, marks_seen_to) AS marksSeenTo FROM seats
     WHERE person = ${me} AND room = ${room}`!;
   const known = change.row<Stretch>`SELECT first, until FROM missed WHERE person = ${me} AND room = ${room}`;
   const isNews = newest > readTo;
@@ -72,7 +72,7 @@ export function noteSeen(change: Writer, place: Place, ids: readonly MessageId[]
   } else if (known) {
     skipMissed(change, place);
   }
-  if (newest > callsTo) noteCalls(change, place, callsTo, newest);
+  if (newest > marksSeenTo) keepMentionsAndReceipts(change, place, marksSeenTo, newest);
   const answered = change.rows`
     DELETE FROM missed_calls WHERE person = ${me} AND room = ${room}
       AND message IN (SELECT value FROM json_each(${JSON.stringify(seen)})) RETURNING message`;
@@ -129,8 +129,8 @@ function lastCounted(change: Reader, { room, me }: Place, until: number): number
     ORDER BY number DESC LIMIT 1`?.number;
 }
 
-/** Keeps who has called among the messages after `from`, up to the newest one that was seen. */
-function noteCalls(change: Writer, { room, me }: Place, from: number, newest: number): void {
+/** Keeps mentions and wanted receipts of the messages after `from`, up to the newest one that was seen. */
+function keepMentionsAndReceipts(change: Writer, { room, me }: Place, from: number, newest: number): void {
   change.run`
     INSERT OR IGNORE INTO missed_calls (person, room, message)
     SELECT ${me}, ${room}, message FROM mentions

@@ -50,7 +50,7 @@ interface Seat {
   /** Messages that were passed over: how many, and the first of them. */
   missed: string | null;
   /** Those among them that mention this person or ask for a receipt, the oldest first. */
-  missedCalls: string;
+  missedMentions: string;
 
   iconUrl: string | null;
   homeUrl: string | null;
@@ -147,7 +147,7 @@ function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[])
         WHERE missed_calls.person = ${viewer} AND missed_calls.room = seats.room
           AND said.sender <> ${viewer} AND said.counts
           AND NOT EXISTS (SELECT 1 FROM marks WHERE message = said.number AND person = ${viewer} AND is_deleted)
-      ) AS missedCalls,
+      ) AS missedMentions,
       apps.icon AS iconUrl, apps.home_url AS homeUrl
     FROM json_each(${JSON.stringify(rooms)}) AS wanted
     CROSS JOIN seats ON seats.person = ${viewer} AND seats.room = wanted.value
@@ -197,14 +197,18 @@ const missedIn = ({ missed }: Pick<Seat, "missed">): [count: number, firstId: Me
   missed === null ? [0, null] : JSON.parse(missed);
 const unreadIn = ({ unread }: Pick<Seat, "unread">): [count: number, firstId: MessageId | null] => JSON.parse(unread);
 
-interface Calls {
+interface MentionsAndReceipts {
   mentions: Mention[];
   receipts: Pick<Mention, "number" | "id">[];
 }
 
-/** The messages that call this person and were never seen, the oldest first. */
-function callsIn({ mentions, receipts, missedCalls }: Pick<Seat, "mentions" | "receipts" | "missedCalls">): Calls {
-  const missed: (Mention & { wantsReceipt: number })[] = JSON.parse(missedCalls);
+/** The unseen messages that mention this person or want a receipt, the oldest first. */
+function mentionsAndReceiptsIn({
+  mentions,
+  receipts,
+  missedMentions,
+}: Pick<Seat, "mentions" | "receipts" | "missedMentions">): MentionsAndReceipts {
+  const missed: (Mention & { wantsReceipt: number })[] = JSON.parse(missedMentions);
   return {
     mentions: [...missed.filter(({ atMe, atAll }) => atMe || atAll), ...JSON.parse(mentions).reverse()],
     receipts: [...missed.filter(({ wantsReceipt }) => wantsReceipt), ...JSON.parse(receipts).reverse()],
@@ -221,7 +225,7 @@ interface Surroundings {
 function recordOf(seat: Seat, { organisation, viewer, people }: Surroundings): ConversationRecord {
   const [unreadCount, firstUnreadId] = unreadIn(seat);
   const [missedCount, firstMissedId] = missedIn(seat);
-  const { mentions, receipts } = callsIn(seat);
+  const { mentions, receipts } = mentionsAndReceiptsIn(seat);
   const conversationId = conversationOf(seat.room);
   const isDefaultName = isGroup(seat.room) && seat.name === "";
   const memberList = seat.isMember ? people : people.filter(({ userId }) => userId !== viewer);
@@ -329,8 +333,8 @@ function folderFields(
     return { ...common, unreadCount: unread };
   }
   const isNew = (number: number) => number > own.marksSeenTo;
-  const calls = inside.map(callsIn);
-  const mentions = calls.flatMap((inRoom) => inRoom.mentions).filter(({ number }) => isNew(number));
+  const marked = inside.map(mentionsAndReceiptsIn);
+  const mentions = marked.flatMap((inRoom) => inRoom.mentions).filter(({ number }) => isNew(number));
   return {
     ...common,
     unreadCount: inside.reduce(
@@ -339,7 +343,7 @@ function folderFields(
     ),
     hasAtMe: mentions.some(({ atMe }) => atMe),
     hasAtAll: mentions.some(({ atAll }) => atAll),
-    hasRecieptMessage: calls.some(({ receipts }) => receipts.some(({ number }) => isNew(number))),
+    hasRecieptMessage: marked.some(({ receipts }) => receipts.some(({ number }) => isNew(number))),
     importantUsers: [...new Set(inside.flatMap((seat): UserId[] => JSON.parse(seat.importantUsers)))],
     inviteMsgCount: inside.reduce((sum, { invitations }) => sum + invitations, 0),
   };

@@ -5,7 +5,7 @@ import { caseless } from "../../common/caseless.ts";
 import { failureOf, namingFile, troubleOf, UnusableFile } from "../../common/trouble.ts";
 import { ifThere } from "../../fileSystem/places.ts";
 import { steadyClock } from "../timekeeping.ts";
-import { bringOwnLog, markAfter, realPlaceOf } from "./ownLog.ts";
+import { markAfter, realPlaceOf, restoreOwnLog } from "./ownLog.ts";
 
 /**
  * Statements are templates: a `${value}` is bound to the statement and never becomes part of its text.
@@ -62,7 +62,7 @@ export function openDatabase(file: string, options: Options): Database {
   let connection: DatabaseSync | undefined;
   try {
     mkdirSync(dirname(file), { recursive: true });
-    bringOwnLog(file);
+    restoreOwnLog(file);
     // SQLite would open it for reading only, and each change would fail.
     const real = realPlaceOf(file);
     for (const part of [file, `${real}-wal`, `${real}-shm`]) ifThere(() => accessSync(part, constants.W_OK));

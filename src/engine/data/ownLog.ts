@@ -59,7 +59,7 @@ export function realPlaceOf(file: string): string {
  * To be called before a database is opened. Sets a log aside that belongs to another file, and puts it back once that
  * file is in its place again.
  */
-export function bringOwnLog(given: string): void {
+export function restoreOwnLog(given: string): void {
   const file = realPlaceOf(given);
   const log = `${file}-wal`;
   // Other clients may remove a log at any moment, or bring it themselves.

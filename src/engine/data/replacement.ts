@@ -1,6 +1,6 @@
 import { closeSync, openSync, readFileSync, readSync, statSync } from "node:fs";
 import { openForReading } from "./database.ts";
-import { bringOwnLog } from "./ownLog.ts";
+import { restoreOwnLog } from "./ownLog.ts";
 
 /** A file counts as complete after so many looks without a change. */
 const STEADY_LOOKS = 3;
@@ -58,7 +58,7 @@ function isComplete(file: string): boolean {
 }
 
 function organisationIn(file: string): string | undefined {
-  bringOwnLog(file);
+  restoreOwnLog(file);
   const store = openForReading(file);
   try {
     return store.row<{ id: string }>`SELECT id FROM organisation`?.id;

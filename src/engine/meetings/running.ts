@@ -63,7 +63,7 @@ export function closeRoomOf(change: Change, id: MeetingId): void {
 let checkedSince: number | undefined;
 
 /** Regular work: begins meetings whose time has come, sends reminders, and ends those that are over or were missed. */
-export const moveMeetings: TimedWork = ({ organisation }, ms) => {
+export const advanceMeetings: TimedWork = ({ organisation }, ms) => {
   const now = Math.floor(ms / 1000);
   const steadySince = steadyClock.steadySince();
   if (steadySince !== checkedSince) {

@@ -39,7 +39,7 @@ import { currentViewer } from "./viewer.ts";
 type How = "oneByOne" | "asOne";
 
 /** Sends one message to a chat. The engine recognises the message by `clientId`. */
-type Parcel = (chat: ConversationRecord, clientId: string) => Promise<NativeResult>;
+type SendToChat = (chat: ConversationRecord, clientId: string) => Promise<NativeResult>;
 
 interface Failure {
   chat: ConversationRecord;
@@ -79,8 +79,8 @@ export async function forwardMessages(
     messages: await allOf(joining),
     option: { filterDismissedGroup: true, ...(isOfDrive && { pickerType: "notaroType" }) },
   });
-  const parcels = isCombined ? [recordOf(joining)] : joining.map((message) => parcelOf(message, origin));
-  return deliver(chats, parcels, joining, how);
+  const sends = isCombined ? [recordOf(joining)] : joining.map((message) => sendingMessage(message, origin));
+  return deliver(chats, sends, joining, how);
 }
 
 /** Sends earlier messages to new members as one record. Answers whether it was sent. */
@@ -114,7 +114,7 @@ export async function forwardTo(
   asker?: WindowId,
 ): Promise<boolean> {
   const message = forwardMessage as PageMessage;
-  return deliver(await chatsOf(items), [parcelOf(message, given)], [message], "oneByOne", asker);
+  return deliver(await chatsOf(items), [sendingMessage(message, given)], [message], "oneByOne", asker);
 }
 
 /** The conversations of these targets. For a person without a chat one is created. */
@@ -146,7 +146,7 @@ async function deliver(...delivery: Parameters<typeof deliverAll>): Promise<bool
  */
 async function deliverAll(
   chats: readonly ConversationRecord[],
-  parcels: readonly Parcel[],
+  sends: readonly SendToChat[],
   messages: readonly PageMessage[] = [],
   how: How | "asHistory" = "oneByOne",
   asker?: WindowId,
@@ -158,7 +158,7 @@ async function deliverAll(
   while (true) {
     const failures: Failure[] = [];
     for (const chat of waiting) {
-      const failure = objectionTo(chat, whole) ?? (await deliverTo(chat, parcels, delivery));
+      const failure = objectionTo(chat, whole) ?? (await deliverTo(chat, sends, delivery));
       if (failure) failures.push(failure);
     }
     if (waiting.length > failures.length) useMessage().setScrollToBottomAuto(true);
@@ -215,13 +215,13 @@ function objectionTo(chat: ConversationRecord, messages: readonly PageMessage[])
  */
 async function deliverTo(
   chat: ConversationRecord,
-  parcels: readonly Parcel[],
+  sends: readonly SendToChat[],
   delivery: string,
 ): Promise<Failure | undefined> {
   const reasons = new Set<string>();
   let arrived = 0;
   let isFinal = true;
-  for (const [at, send] of parcels.entries()) {
+  for (const [at, send] of sends.entries()) {
     const { code, message } = await send(chat, `${delivery}/${chat.conversationId}/${at}`);
     if (code === 0) {
       arrived++;
@@ -234,7 +234,7 @@ async function deliverTo(
   }
   if (reasons.size === 0) return undefined;
   const why = [...reasons].join("\n");
-  const missed = { a: parcels.length, b: parcels.length - arrived, c: why };
+  const missed = { a: sends.length, b: sends.length - arrived, c: why };
   return { chat, reason: arrived > 0 ? t("{a}条中有{b}条未收到：{c}", missed) : why, isFinal };
 }
 
@@ -271,14 +271,14 @@ async function missingFiles(messages: readonly PageMessage[]): Promise<Set<PageM
 
 type Origin = Omit<ForwardingToChats, "items" | "forwardMessage">;
 
-function parcelOf(message: PageMessage & Partial<FavoriteMessage>, origin: Origin = {}): Parcel {
+function sendingMessage(message: PageMessage & Partial<FavoriteMessage>, origin: Origin = {}): SendToChat {
   const { isForwardChatPermission = false, emptyForwardSourceConversationId: isUnnamed } = origin;
   const { messageId, collectionId } = message;
   const source = !isUnnamed &&
     !collectionId && { sourceConversationId: origin.sourceConversationId ?? message.conversationId };
   const names = { senderName: nameOf(message), sourceConversationName: nameOfSource(message) };
   const link = linkOf(message);
-  const passOn: Parcel = ({ conversationId: targetConversationId }, clientId) =>
+  const passOn: SendToChat = ({ conversationId: targetConversationId }, clientId) =>
     useMessage().forwardMessage({
       targetConversationId,
       messageId,
@@ -294,7 +294,7 @@ function parcelOf(message: PageMessage & Partial<FavoriteMessage>, origin: Origi
   return (chat, clientId) => (isLinkMsg(message) && !isExternalConv(chat) ? passOn : sendLink)(chat, clientId);
 }
 
-function recordOf(messages: readonly PageMessage[], { isShareHistory = false } = {}): Parcel {
+function recordOf(messages: readonly PageMessage[], { isShareHistory = false } = {}): SendToChat {
   const [first] = messages;
   const messageSenderNameDictionary = messages.map((message) => ({
     messageId: message.messageId,
@@ -313,12 +313,12 @@ function recordOf(messages: readonly PageMessage[], { isShareHistory = false } =
 }
 
 const sending =
-  (content: OutgoingContent): Parcel =>
+  (content: OutgoingContent): SendToChat =>
   ({ conversationId }, clientId) =>
     requestInTime("message/sendMessage", { conversationId, clientId, ...content });
 
 /** With `namesSite` a link without a description shows the name of its site. */
-function sendingLink(link: OutgoingLink, { namesSite = false } = {}): Parcel {
+function sendingLink(link: OutgoingLink, { namesSite = false } = {}): SendToChat {
   return async (chat, clientId) => {
     const url = isExternalConv(chat) && link.url ? await addressOutside(link.url) : link.url;
     const description = link.description || (namesSite && isValidHttpUrl(url) ? new URL(url).origin : "");

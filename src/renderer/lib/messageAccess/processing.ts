@@ -49,7 +49,7 @@ export async function processMessages(
   const shown = records.filter((record) => !isLearnMore(record) || record.controlContent);
   const isForwarded = source === MessageSource.forward;
   const people =
-    source === MessageSource.main ? [] : shown.flatMap((one) => [...sendersOf(one, viewer), ...strangersIn(one)]);
+    source === MessageSource.main ? [] : shown.flatMap((one) => [...sendersOf(one, viewer), ...unknownPeopleIn(one)]);
   const users: UsersById =
     people.length > 0 ? await userPool.getsByUserIdArr(people, { isSaasUsers: isForwarded }) : {};
 
@@ -142,23 +142,23 @@ export async function textsOf(
     return { msgStr: generateRevokeContent({ ...message, sendUser }, viewer), originalStr: "", mentions: [] };
   }
   if (!message.richMessage) return { msgStr: "", originalStr: "", mentions: [] };
-  const richMessage = message.richMessage.map((item) => withoutStranger(item, conversation));
+  const richMessage = message.richMessage.map((item) => withoutUnknownPerson(item, conversation));
   return postProcessRichMessage({ ...message, richMessage }, conversation, viewer);
 }
 
 /** Mentioned people whose records this window does not have. */
-export function strangersIn({ richMessage = [] }: PageMessage): UserId[] {
-  return richMessage.flatMap((item) => (isStranger(item) ? item.atUserId : []));
+export function unknownPeopleIn({ richMessage = [] }: PageMessage): UserId[] {
+  return richMessage.flatMap((item) => (isUnknownPerson(item) ? item.atUserId : []));
 }
 
 type Mention = { atUserId: UserId; atUserName?: string };
 
-function isStranger(item: RichTextItem): item is Mention {
+function isUnknownPerson(item: RichTextItem): item is Mention {
   return "atUserId" in item && item.atUserId !== EVERYBODY && !userPool.getCachedByUserId(item.atUserId as UserId);
 }
 
-function withoutStranger(item: RichTextItem, conversation: ConversationRecord | undefined): RichTextItem {
-  if (!isStranger(item)) return item;
+function withoutUnknownPerson(item: RichTextItem, conversation: ConversationRecord | undefined): RichTextItem {
+  if (!isUnknownPerson(item)) return item;
   return { text: `@${nickNameInConv(conversation, item.atUserId) || item.atUserName || ""} ` };
 }
 

@@ -13,10 +13,10 @@ import { useContact } from "../../store/modules/Contact.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useNotification } from "../../store/modules/Notification.ts";
 import { useUser } from "../../store/modules/User.ts";
+import { usePushedDepartments } from "./pushedDepartments.ts";
 import { hearDriveRequest } from "./requests/driveRequests.ts";
 import { hearMeetingRequest } from "./requests/meetingRequests.ts";
 import { pathOf } from "./tabs.ts";
-import { useToldDepartments } from "./toldDepartments.ts";
 import { createUserChanges } from "./userChanges.ts";
 
 /** The server needs a moment before all its answers match the new mode. */
@@ -30,7 +30,7 @@ export function useFramePushes() {
   const applicationCount = ref(0);
   // The directory shows people whose records were never loaded, so all changes count there.
   const userChanges = createUserChanges(() => route.path === pathOf("contact"));
-  const departments = useToldDepartments();
+  const departments = usePushedDepartments();
   let lastNotified: MessageId | undefined;
 
   function hear({ eventName, eventData }: AnyPush): void {

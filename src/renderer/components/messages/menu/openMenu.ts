@@ -43,7 +43,7 @@ import type { Shown } from "../../../store/modules/message/downloading.ts";
 import { useSetting } from "../../../store/modules/Setting.ts";
 import { canSaveToDrive, saveToDrive } from "../../../store/savingToDrive.ts";
 import { hideVoiceText, showVoiceText, voiceTextOf } from "../../../store/voiceTexts.ts";
-import { openIntroduced } from "../cards/introduced.ts";
+import { openPersonOfCard } from "../cards/personOfCard.ts";
 import { isWithoutFile, type MessageAction, messageMenu, Scene } from "./messageMenu.ts";
 
 const LABELS: Record<Exclude<MessageAction, "line">, (message?: PageMessage) => string> = {
@@ -77,7 +77,7 @@ const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown, event: Mous
   open: (shown, event) => {
     const { message } = shown;
     if (isFavourite(message)) return openFavourite(message);
-    if (isPersonalCardMsg(message)) return openIntroduced(event, message, getCurrConv(message));
+    if (isPersonalCardMsg(message)) return openPersonOfCard(event, message, getCurrConv(message));
     return isWithoutFile(message) ? openOtherMsg(message) : openMsg(shown);
   },
   download: downloadMsg,

@@ -117,8 +117,11 @@ export function useBeginning({ opening, visible, wasSeen, isAtEnd, leadTo }: Rea
   return { firstNewId: computed(() => news.value?.firstId), beginning, below, goOn };
 }
 
-/** Leads to the messages that call this person, one after the other, until each of them was seen. */
-export function useCalls({ visible, wasSeen, find }: Reading, field: "mentionIds" | "receiptIds"): GuideToMessage {
+/** Leads to the messages that mention this person or want a receipt, until each of them was seen. */
+export function useMentionsAndReceipts(
+  { visible, wasSeen, find }: Reading,
+  field: "mentionIds" | "receiptIds",
+): GuideToMessage {
   const store = useMessage();
   const waiting = shallowRef<readonly MessageId[]>([]);
   watch(visible, (entries) => {

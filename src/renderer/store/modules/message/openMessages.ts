@@ -6,7 +6,7 @@ import { leavePlace } from "../../../lib/conversation/places.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { clearForwardMsgsBriefFromCache } from "../../../lib/messageAccess/briefs.ts";
 import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
-import { processMessages, strangersIn, textsOf } from "../../../lib/messageAccess/processing.ts";
+import { processMessages, textsOf, unknownPeopleIn } from "../../../lib/messageAccess/processing.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { currentViewer } from "../../viewer.ts";
 import { messageMutations } from "./messageList.ts";
@@ -92,7 +92,7 @@ export function openMessages(state: MessageState, onListed: (messages: PageMessa
       (messages) => {
         if (!messages) return false;
         commit(messages);
-        nameStrangers(messages);
+        nameUnknownPeople(messages);
         onListed(messages.flatMap(({ uniqid = "" }) => message_cache.getMessage(uniqid) ?? []));
         return true;
       },
@@ -105,10 +105,10 @@ export function openMessages(state: MessageState, onListed: (messages: PageMessa
   }
 
   /** Reads the names of mentioned people. The texts are shown before. */
-  async function nameStrangers(messages: PageMessage[]): Promise<void> {
-    const mentioning = messages.filter((message) => strangersIn(message).length > 0);
+  async function nameUnknownPeople(messages: PageMessage[]): Promise<void> {
+    const mentioning = messages.filter((message) => unknownPeopleIn(message).length > 0);
     if (mentioning.length === 0) return;
-    await userPool.getsByUserIdArr(mentioning.flatMap(strangersIn));
+    await userPool.getsByUserIdArr(mentioning.flatMap(unknownPeopleIn));
     const conversation = conversation_cache.getConv(mentioning[0]!.conversationId);
     // Some may have been recalled since.
     const known = mentioning.flatMap(({ uniqid = "" }) => message_cache.getMessage(uniqid) ?? []);

@@ -15,7 +15,7 @@ const MOST_PEOPLE = 10;
  * In a hidden directory the engine sends the departments of a person by a push. They are kept here for that person's
  * card.
  */
-export function useToldDepartments() {
+export function usePushedDepartments() {
   const user = useUser();
   let latest: Told = [];
 

@@ -10,13 +10,13 @@ import { currentViewer } from "../../../store/viewer.ts";
 import { openCard, originIn } from "../../profileCard/openCard.ts";
 
 /** Opens the card of the person whom a contact card introduces. */
-export async function openIntroduced(
+export async function openPersonOfCard(
   event: MouseEvent,
   message: PageMessage,
   conversation: ConversationRecord | undefined,
 ): Promise<void> {
   const isOutside = message.userInfo?.isExternal ?? message.isExternal === true;
-  if (isOutside && !(await mayMeet(message))) return;
+  if (isOutside && !(await mayOpenOutsider(message))) return;
   const found = await userPool.getByUserId(message.vid!, {
     isQueryUserInfo: true,
     isForceIpcGet: true,
@@ -32,7 +32,7 @@ export async function openIntroduced(
   openCard(event, { ...found, senderOfPersonalCard: message.sender }, { conversation, isFrom });
 }
 
-async function mayMeet({ vid: userId }: PageMessage): Promise<boolean> {
+async function mayOpenOutsider({ vid: userId }: PageMessage): Promise<boolean> {
   if (!(await $permission.isOpenedCloudService())) {
     refuse(t("管理员已关闭云服务，无法查看外部联系人，如有疑问请联系管理员"));
     return false;
