@@ -2,8 +2,9 @@ import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type EffectScope, effectScope } from "vue";
 import type { RemoteInvitation } from "../../../bridge/callWindows.ts";
+import type { VoipMember } from "../../../bridge/commands/calls.ts";
 import type { UserId } from "../../../bridge/ids.ts";
-import { onPush, type PushListener, removePushListener, request } from "../../../bridge/ipcBridge.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
 import {
   ipcCloseCurrentWindow,
   ipcGetCurrentWinId,
@@ -12,6 +13,10 @@ import {
   ipcSend,
   ipcSetGlobalAttr,
 } from "../../../bridge/pageHelpers.ts";
+import type { MemberChange } from "../../../bridge/pushes.ts";
+import { type EngineAnswer, type EngineAnswers, engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
+import { enginePushes } from "../../../bridge/testing/enginePushes.ts";
+import type { Sketch } from "../../../bridge/testing/sketch.ts";
 import type { WindowMessages } from "../../../bridge/windowMessages.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { userPool } from "../../lib/userPool.ts";
@@ -45,14 +50,12 @@ const conversation = { conversationId: "S:1_2", memberList: [{ userId: ME }, { u
 const $toast = vi.fn();
 appHelper.init({ $toast } as never);
 
-const listeners = new Set<PushListener>();
-vi.mocked(onPush).mockImplementation((hear) => void listeners.add(hear));
-vi.mocked(removePushListener).mockImplementation((hear) => void listeners.delete(hear));
-const push = (eventName: string, eventData: object = {}) => {
-  for (const hear of listeners) hear({ eventName, eventData } as never);
-};
-const change = (eventType: number, status = 2, { roomId = "9", asText = true } = {}) => {
-  const data = {
+const change = (
+  eventType: MemberChange["eventType"],
+  status: VoipMember["status"] = 2,
+  { roomId = "9", asText = true } = {},
+) => {
+  const data: Sketch<MemberChange> = {
     roomId,
     eventType,
     memberList: [
@@ -60,7 +63,7 @@ const change = (eventType: number, status = 2, { roomId = "9", asText = true } =
       { userId: ANN, status },
     ],
   };
-  push("voip/memberChange", { code: 0, data: asText ? JSON.stringify(data) : data });
+  enginePushes("voip/memberChange", { code: 0, data: asText ? JSON.stringify(data) : data });
 };
 /** Sends a message as the host or another window would. */
 const tell = <Name extends keyof WindowMessages>(name: Name, ...args: WindowMessages[Name]) => {
@@ -68,7 +71,7 @@ const tell = <Name extends keyof WindowMessages>(name: Name, ...args: WindowMess
     if (heard === name) (hear as (...args: unknown[]) => void)(...args);
 };
 
-let answers: Record<string, object>;
+let answers: EngineAnswers;
 let shared: unknown;
 let page: EffectScope;
 const wait = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
@@ -87,13 +90,13 @@ beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
   setActivePinia(createPinia());
-  useUser().SET_CURRUSER({ userId: ME, name: "我" } as never);
+  useUser().SET_CURRUSER({ userId: ME, name: "我" });
   userPool.set(ann as never);
   opened.length = 0;
   failing.windows = false;
   page = effectScope();
   answers = { "voip/createVoipRoom": { roomId: "9", roomType: 5 }, "voip/enterVoipRoom": { roomType: 5 } };
-  vi.mocked(request).mockImplementation(async (command) => ({ code: 0, ...answers[command] }) as never);
+  engineAnswers(answers);
   vi.mocked(ipcSetGlobalAttr).mockImplementation(async (_, value) => {
     shared = value;
   });
@@ -129,7 +132,7 @@ test.each<[string, 1 | 2 | 3, (dialog: Calling) => unknown, { asks: string[]; op
     () => [change(2, 3, { roomId: "7" }), change(5, 3, { roomId: "7" })],
     { asks: [], opens: [] },
   ],
-  ["a text that nobody can read", 2, () => push("voip/memberChange", { data: "{" }), { asks: [], opens: [] }],
+  ["a text that nobody can read", 2, () => enginePushes("voip/memberChange", { data: "{" }), { asks: [], opens: [] }],
   [
     "given up, by button and title bar",
     2,
@@ -162,8 +165,8 @@ test.each<[string, 1 | 2 | 3, (dialog: Calling) => unknown, { asks: string[]; op
 });
 
 test("cancelling a request before its room exists leaves nobody ringing", async () => {
-  const { promise, resolve } = Promise.withResolvers<object>();
-  vi.mocked(request).mockImplementationOnce(() => promise as never);
+  const { promise, resolve } = Promise.withResolvers<EngineAnswer<"voip/createVoipRoom">>();
+  answers["voip/createVoipRoom"] = promise;
   const dialog = page.run(() =>
     useCalling({ type: 2, currUserInfo: ann, currentConversation: conversation } as never),
   )!;
@@ -171,7 +174,7 @@ test("cancelling a request before its room exists leaves nobody ringing", async 
   dialog.cancel();
   await wait();
   expect(isClosed()).toBe(false);
-  resolve({ code: 0, roomId: "9", roomType: 5 });
+  resolve({ roomId: "9", roomType: 5 });
   await wait();
   expect(asked().slice(1)).toEqual(LEFT);
   expect(isClosed()).toBe(true);
@@ -187,11 +190,11 @@ test("a dialog that fails while it rings says so and can be closed at once", asy
   expect(isClosed()).toBe(true);
 });
 
-test.each([
-  ["nobody can be rung", "voip/createVoipRoom", 34, 2, "其他终端已在通话中"],
-  ["the screen cannot be had", "voip/captureScreen", 1, 3, "无法获取屏幕画面，远程协助已结束"],
-])("when %s, the dialog says so and closes", async (_, command, code, type, text) => {
-  answers[command] = { ...answers[command], code };
+test.each<[string, EngineAnswers, 2 | 3, string]>([
+  ["nobody can be rung", { "voip/createVoipRoom": { code: 34 } }, 2, "其他终端已在通话中"],
+  ["the screen cannot be had", { "voip/captureScreen": { code: 1 } }, 3, "无法获取屏幕画面，远程协助已结束"],
+])("when %s, the dialog says so and closes", async (_, refusal, type, text) => {
+  Object.assign(answers, refusal);
   page.run(() => useCalling({ type, currUserInfo: ann, currentConversation: conversation } as never));
   await wait();
   if (type === 3) change(5);
@@ -216,14 +219,14 @@ test.each<[string, (request: Request) => unknown, number, string[], string[]]>([
     [],
   ],
   ["left alone", () => {}, 65_000, [], []],
-  ["taken back", () => push("voip/roomClearWithId", { roomId: "9" }), 800, [], []],
-  ["answered on another device", () => push("voip/roomHasHandle", { roomId: "9" }), 800, [], []],
-  ["out of time", () => push("voip/roomInviteTimeOut"), 0, [], []],
+  ["taken back", () => enginePushes("voip/roomClearWithId", { roomId: "9" }), 800, [], []],
+  ["answered on another device", () => enginePushes("voip/roomHasHandle", { roomId: "9" }), 800, [], []],
+  ["out of time", () => enginePushes("voip/roomInviteTimeOut"), 0, [], []],
 ])("an incoming request that is %s", async (_, act, ms, asks, opens) => {
   const room = { roomId: "9", roomType: 5 };
   const invitation = { roomData: room, currentRoomInfo: room, initiator: ann, currentConversation: conversation };
   const shown = page.run(() => useInvitation(invitation as unknown as RemoteInvitation))!;
-  push("voip/roomClearWithId", { roomId: "8" });
+  enginePushes("voip/roomClearWithId", { roomId: "8" });
   if (ms > 0) {
     act(shown);
     await wait(ms - 1);
@@ -264,8 +267,7 @@ test("ending a session takes effect at once, although the microphone is still be
   const session = { type: 3, roomId: "9", userName: "Ann", userInfo: ann } as never;
   const { end } = page.run(() => useSession(session, () => {}))!;
   await wait(200);
-  vi.mocked(request).mockImplementation(((command: string) =>
-    command === "voip/openAudio" ? new Promise(() => {}) : Promise.resolve({ code: 0 })) as never);
+  answers["voip/openAudio"] = new Promise(() => {});
   vi.mocked(request).mockClear();
   end();
   await wait();

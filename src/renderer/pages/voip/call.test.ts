@@ -4,8 +4,14 @@ import { type EffectScope, effectScope } from "vue";
 import type { CallParams } from "../../../bridge/callWindows.ts";
 import type { VoipMember } from "../../../bridge/commands/calls.ts";
 import type { UserId } from "../../../bridge/ids.ts";
-import { onPush, type PushListener, removePushListener, request } from "../../../bridge/ipcBridge.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { MessageRecord } from "../../../bridge/message.ts";
 import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeCurrentWindow, ipcSend } from "../../../bridge/pageHelpers.ts";
+import type { MemberChange, Pushes } from "../../../bridge/pushes.ts";
+import { type EngineAnswer, type EngineAnswers, engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
+import { enginePushes } from "../../../bridge/testing/enginePushes.ts";
+import type { Sketch } from "../../../bridge/testing/sketch.ts";
+import { ContentType } from "../../../common/codes/message.ts";
 import { playVoipSound, stopVoipSound } from "../../components/call/sounds.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { userPool } from "../../lib/userPool.ts";
@@ -25,16 +31,13 @@ const $toast = vi.fn();
 appHelper.init({ $toast } as never);
 const close = vi.fn();
 
-const listeners = new Set<PushListener>();
-vi.mocked(onPush).mockImplementation((hear) => void listeners.add(hear));
-vi.mocked(removePushListener).mockImplementation((hear) => void listeners.delete(hear));
-const push = (eventName: string, eventData: object = {}) => {
-  for (const hear of listeners) hear({ eventName, eventData } as never);
+const push = <Name extends keyof Pushes>(...given: Parameters<typeof enginePushes<Name>>) => {
+  enginePushes(...given);
   return vi.advanceTimersByTimeAsync(0);
 };
 
 type Place = Partial<Omit<VoipMember, "userId">> & { userId: string };
-const member = (fields: Place) => ({
+const member = (fields: Place): Sketch<VoipMember> => ({
   status: 2,
   exitReason: 0,
   isOpenVideo: false,
@@ -42,12 +45,11 @@ const member = (fields: Place) => ({
   mute: true,
   ...fields,
 });
-const change = (eventType: number, ...members: Place[]) =>
+const change = (eventType: MemberChange["eventType"], ...members: Place[]) =>
   push("voip/memberChange", { code: 0, data: JSON.stringify({ eventType, memberList: members.map(member) }) });
 const gone = (userId: string, exitReason: number): Place => ({ userId, status: 3, exitReason });
 
-/** The engine's answers that contain more than code 0. */
-let answers: Record<string, (args: never) => unknown>;
+let answers: EngineAnswers;
 const asked = (command: string) =>
   vi.mocked(request).mock.calls.flatMap(([name, args]) => (name === command ? [args] : []));
 const said = () => $toast.mock.calls.map(([{ tips }]) => tips);
@@ -69,19 +71,17 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal("screen", { availWidth: 1920, availHeight: 1080 });
   setActivePinia(createPinia());
-  useUser().SET_CURRUSER({ userId: ME, name: "我" } as never);
+  useUser().SET_CURRUSER({ userId: ME, name: "我" });
   vi.mocked(ipcInvokeCurrentWindow).mockImplementation(async (spec) => (spec === "getSize" ? [300, 300] : true));
   vi.mocked(ipcGetGlobalAttr).mockResolvedValue({ x: 100, y: 100, width: 1000, height: 700 } as never);
   answers = {
-    "profile/getUserList": ({ userIds }: { userIds: string[] }) => ({
+    "profile/getUserList": ({ userIds }) => ({
       data: { users: userIds.map((userId) => ({ userId, name: `n${userId}`, saasUserId: userId })) },
     }),
-    "profile/getUser": ({ userId }: { userId: string }) => ({ data: { userId, name: `n${userId}` } }),
-    "voip/createVoipRoom": () => ({ roomId: "9" }),
+    "profile/getUser": ({ userId }) => ({ data: { userId, name: `n${userId}` } }),
+    "voip/createVoipRoom": { roomId: "9" },
   };
-  vi.mocked(request).mockImplementation(
-    async (command, ...[args]) => ({ code: 0, ...(answers[command]?.(args as never) as object) }) as never,
-  );
+  engineAnswers(answers);
 });
 afterEach(() => {
   page.stop();
@@ -178,7 +178,7 @@ test.each([
   [6, "你还不是对方的联系人，无法呼叫"],
   [1, "呼叫失败"],
 ])("a call refused with code %i shows the reason and closes", async (code, text) => {
-  answers["voip/createVoipRoom"] = () => ({ code });
+  answers["voip/createVoipRoom"] = { code };
   await begin(2, "2");
   await vi.advanceTimersByTimeAsync(2000);
   expect([said(), asked("voip/closeVoipRoom"), close.mock.calls.length]).toEqual([[text], [], 1]);
@@ -186,10 +186,7 @@ test.each([
 
 test("a call cancelled before its room exists leaves that as soon as it does", async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
-  answers["voip/createVoipRoom"] = () => promise.then(() => ({ code: 0, roomId: "9" }));
-  vi.mocked(request).mockImplementation(
-    async (command, ...[args]) => ({ code: 0, ...((await answers[command]?.(args as never)) as object) }) as never,
-  );
+  answers["voip/createVoipRoom"] = promise.then(() => ({ roomId: "9" }));
   await begin(2, "2");
   core.onEndVoip();
   await vi.advanceTimersByTimeAsync(5000);
@@ -203,8 +200,7 @@ test("a call cancelled before its room exists leaves that as soon as it does", a
 
 test("hanging up leaves the room at once, although a device is still being opened", async () => {
   await begin(2, "2");
-  vi.mocked(request).mockImplementation(((command: string) =>
-    command === "voip/openAudio" ? new Promise(() => {}) : Promise.resolve({ code: 0 })) as never);
+  answers["voip/openAudio"] = new Promise(() => {});
   core.onEndVoip();
   await vi.advanceTimersByTimeAsync(0);
   expect(asked("voip/closeVoipRoom")).toHaveLength(1);
@@ -220,9 +216,8 @@ test("when the other person hangs up, the room is left at once and the reason sh
 });
 
 test("events that arrive before the room's id is known are applied later, those of other rooms never", async () => {
-  const { promise, resolve } = Promise.withResolvers<object>();
-  vi.mocked(request).mockImplementation((async (command: string, args: never) =>
-    command === "voip/createVoipRoom" ? promise : { code: 0, ...(answers[command]?.(args) as object) }) as never);
+  const { promise, resolve } = Promise.withResolvers<EngineAnswer<"voip/createVoipRoom">>();
+  answers["voip/createVoipRoom"] = promise;
   await begin(2, "2");
   await push("message/receiveEnd", { messages: [record("R:1", 3)] }); // belongs to the call before
   expect(core.call.endFlag).toBe(false);
@@ -231,7 +226,7 @@ test("events that arrive before the room's id is known are applied later, those 
   await hear("8", { userId: "1", status: 1 }, { userId: "3" });
   await hear("9", { userId: "1" }, gone("2", 5001));
   expect(core.call).toMatchObject({ roomStatus: false, plist: [{ userId: "1" }, { userId: "2", status: 1 }] });
-  resolve({ code: 0, roomId: "9" });
+  resolve({ roomId: "9" });
   await vi.advanceTimersByTimeAsync(0);
   expect(said()).toEqual(["对方正在通话中"]);
   expect(core.call.plist).toHaveLength(2);
@@ -240,7 +235,7 @@ test("events that arrive before the room's id is known are applied later, those 
 test("a group that cannot be called again sees the reason, and can try once more", async () => {
   await begin(4, "2", "3");
   await change(5, { userId: "1" }, gone("2", 2), gone("3", 2));
-  answers["voip/voipAddMember"] = () => ({ code: 62 });
+  answers["voip/voipAddMember"] = { code: 62 };
   core.reinviteAll();
   await vi.advanceTimersByTimeAsync(0);
   expect(said()).toEqual(["无外部联系人权限，无法呼叫，如需权限请联系管理员"]);
@@ -249,17 +244,14 @@ test("a group that cannot be called again sees the reason, and can try once more
 });
 
 test("somebody who leaves while names are loading does not reappear", async () => {
-  const { promise, resolve } = Promise.withResolvers<object>();
+  const names = Promise.withResolvers<EngineAnswer<"profile/getUserList">>();
   const users = ["1", "2", "3"].map((userId) => ({ userId, name: `n${userId}` }));
-  answers["voip/getCurrentRoom"] = () => ({ memberList: users.map(({ userId }) => member({ userId })) });
-  vi.mocked(request).mockImplementation((async (command: string, args: never) => {
-    if (command.startsWith("profile/getUser")) await promise;
-    return { code: 0, ...(answers[command]?.(args) as object) };
-  }) as never);
+  answers["voip/getCurrentRoom"] = { memberList: users.map(({ userId }) => member({ userId })) };
+  answers["profile/getUserList"] = names.promise;
   userPool.clear();
   await open({ roomId: "7", roomType: 4 });
   await change(5, { userId: "1" }, { userId: "2" }, gone("3", 100));
-  resolve({});
+  names.resolve({ data: { users } });
   await vi.advanceTimersByTimeAsync(100);
   expect(core.call.plist).toMatchObject([{ userId: "1" }, { userId: "2" }, { userId: "3", status: 3, name: "n3" }]);
 });
@@ -273,7 +265,7 @@ test("the offer to call a group again disappears when somebody joins", async () 
 });
 
 test("if the room cannot be read, the call is reported as over and its window closes", async () => {
-  answers["voip/getCurrentRoom"] = () => ({ code: 1 });
+  answers["voip/getCurrentRoom"] = { code: 1 };
   await open({ roomId: "7", roomType: 4 });
   await vi.advanceTimersByTimeAsync(1500 + 800);
   expect([said(), close.mock.calls.length]).toEqual([["通话已结束"], 1]);
@@ -284,28 +276,32 @@ test.each<[kind: number, others: Place[], text: string | undefined]>([
   [4, [gone("2", 100), gone("3", 2)], "通话已结束"],
   [4, [gone("2", 100), { userId: "3", status: 1 }], undefined],
 ])("joining a call of kind %i in which nobody is left %j shows %s", async (roomType, others, text) => {
-  answers["voip/getCurrentRoom"] = () => ({ memberList: [{ userId: "1" }, ...others].map(member) });
+  answers["voip/getCurrentRoom"] = { memberList: [{ userId: "1" }, ...others].map(member) };
   await open({ roomId: "7", roomType });
   await vi.advanceTimersByTimeAsync(1500 + 800);
   expect([said(), close.mock.calls.length]).toEqual(text ? [[text], 1] : [[], 0]);
   expect(asked("voip/openAudio")).toEqual([{ isEnd: text !== undefined }]); // nobody's microphone opens for it
 });
 
-test.each<[string, string, object, boolean]>([
-  ["its room is closed", "voip/roomClearWithId", { roomId: "9" }, true],
-  ["another room is closed", "voip/roomClearWithId", { roomId: "8" }, false],
-  ["an invitation runs out", "voip/roomInviteTimeOut", { roomId: "9" }, false],
-  ["a call was missed here", "message/receiveEnd", { messages: [record("R:1", 3)] }, true],
-  ["the other one's own call was missed", "message/receiveEnd", { messages: [record("R:1", 3, "2")] }, false],
-  ["a call was missed elsewhere", "message/receiveEnd", { messages: [record("R:2", 3)] }, false],
-])("whether a call ends when %s", async (_, name, data, ends) => {
+test.each<[string, () => Promise<unknown>, boolean]>([
+  ["its room is closed", () => push("voip/roomClearWithId", { roomId: "9" }), true],
+  ["another room is closed", () => push("voip/roomClearWithId", { roomId: "8" }), false],
+  ["an invitation runs out", () => push("voip/roomInviteTimeOut", { roomId: "9" }), false],
+  ["a call was missed here", () => push("message/receiveEnd", { messages: [record("R:1", 3)] }), true],
+  [
+    "the other one's own call was missed",
+    () => push("message/receiveEnd", { messages: [record("R:1", 3, "2")] }),
+    false,
+  ],
+  ["a call was missed elsewhere", () => push("message/receiveEnd", { messages: [record("R:2", 3)] }), false],
+])("whether a call ends when %s", async (_, happen, ends) => {
   await begin(2, "2");
-  await push(name, data);
+  await happen();
   expect(core.call.endFlag).toBe(ends);
 });
 
-function record(conversationId: string, recordType: number, sender = "1") {
-  return { conversationId, contentType: 40, recordType, sender };
+function record(conversationId: string, recordType: 1 | 3, sender = "1"): Sketch<MessageRecord> {
+  return { conversationId, contentType: ContentType.kPVMergeSingleMsg, recordType, sender };
 }
 
 test("somebody who is rung in another room does not appear in this call", async () => {
@@ -318,19 +314,31 @@ test("somebody who is rung in another room does not appear in this call", async 
 
 // Devices
 
-test.each([
+test.each<[string, EngineAnswers, string | undefined, number, boolean]>([
   [
     "the camera",
-    { "voip/openVideo": 164, "voip/openAudio": 169 },
+    { "voip/openVideo": { code: 164 }, "voip/openAudio": { code: 169 } },
     "打开视频失败，请检查你的摄像头或者摄像头权限是否开启",
     2,
     false,
   ],
-  ["the microphone", { "voip/openAudio": 168 }, "打开音频失败，请检查你的麦克风或者麦克风权限是否开启", 1, false],
-  ["everything", { "voip/openVideo": 171, "voip/openAudio": 171 }, "打开视频和音频失败，未检测到你的设备", 2, false],
-  ["nothing but a remark", { "voip/openVideo": 162, "voip/openAudio": -3 }, undefined, 1, true],
-])("without %s a video call says so once and continues", async (_, codes, text, kind, isHeard) => {
-  for (const [command, code] of Object.entries(codes)) answers[command] = () => ({ code });
+  [
+    "the microphone",
+    { "voip/openAudio": { code: 168 } },
+    "打开音频失败，请检查你的麦克风或者麦克风权限是否开启",
+    1,
+    false,
+  ],
+  [
+    "everything",
+    { "voip/openVideo": { code: 171 }, "voip/openAudio": { code: 171 } },
+    "打开视频和音频失败，未检测到你的设备",
+    2,
+    false,
+  ],
+  ["nothing but a remark", { "voip/openVideo": { code: 162 }, "voip/openAudio": { code: -3 } }, undefined, 1, true],
+])("without %s a video call says so once and continues", async (_, refusals, text, kind, isHeard) => {
+  Object.assign(answers, refusals);
   await begin(1, "2");
   await vi.advanceTimersByTimeAsync(1000);
   expect(said()).toEqual(text ? [text] : []);
@@ -339,7 +347,7 @@ test.each([
 
 test("if a microphone cannot be muted, its button shows that and nothing more is sent", async () => {
   await begin(2, "2");
-  answers["voip/mute"] = () => ({ code: 169 });
+  answers["voip/mute"] = { code: 169 };
   core.onControlPV({ key: "audio", value: false });
   expect(core.call.audio).toBe(false);
   await vi.advanceTimersByTimeAsync(1000);

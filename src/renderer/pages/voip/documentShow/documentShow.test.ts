@@ -2,8 +2,11 @@ import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type EffectScope, effectScope } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
-import { onPush, type PushListener, request } from "../../../../bridge/ipcBridge.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvoke, ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
+import type { Pushes } from "../../../../bridge/pushes.ts";
+import { type EngineAnswers, engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
+import { enginePushes } from "../../../../bridge/testing/enginePushes.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
 import { loadPicture } from "../../../lib/localPicture.ts";
 import { type CallState, createCallState } from "../callState.ts";
@@ -25,17 +28,14 @@ appHelper.init({ $dialog: { show }, $toast } as never);
 let scope: EffectScope;
 let call: CallState;
 let documents: DocumentShow;
-let listeners: PushListener[];
+let answers: EngineAnswers;
 
 beforeEach(() => {
   vi.clearAllMocks();
   setActivePinia(createPinia());
   vi.stubGlobal("screen", { availWidth: 1920, availHeight: 1080 });
-  listeners = [];
-  vi.mocked(onPush).mockImplementation((listener) => void listeners.push(listener));
-  vi.mocked(request).mockImplementation(
-    async (command) => ({ code: command === "voip/getDocShareInfo" ? 1 : 0, data: {} }) as never,
-  );
+  answers = { "voip/getDocShareInfo": { code: 1 } };
+  engineAnswers(answers);
   vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue([360, 642]);
   vi.mocked(loadPicture).mockResolvedValue({ naturalWidth: 1860, naturalHeight: 2000 } as HTMLImageElement);
   call = Object.assign(createCallState(), { meetingType: 2, plist: [{ userId: CHEN, name: "陈志远" }] });
@@ -45,9 +45,9 @@ beforeEach(() => {
 });
 afterEach(() => scope.stop());
 
-const push = async (eventName: string, eventData: object = {}) => {
-  for (const hear of listeners) hear({ eventName, eventData } as never);
-  await vi.waitFor(() => {}); // waits for pending promises
+const push = async <Name extends keyof Pushes>(...given: Parameters<typeof enginePushes<Name>>) => {
+  enginePushes(...given);
+  await new Promise(setImmediate); // waits for pending promises
 };
 const arrive = (from: number, to: number) =>
   push("voip/docSharePageDownloadFinished", {
@@ -166,7 +166,7 @@ test("the failure of the own document does not hide one that somebody else prese
 
 test("a document that others cannot see is not shown as presented", async () => {
   await choose("/a.pdf");
-  vi.mocked(request).mockResolvedValueOnce({ code: 1 } as never);
+  answers["voip/startShareDoc"] = { code: 1 };
   await push("voip/docShareConvertFinish", { topic: "a.pdf", pageCount: 5 });
   expect(show).toHaveBeenCalledWith(expect.objectContaining({ message: "文档共享失败" }));
   expect(asked("voip/docShareDownloadPage")).toEqual([]);
