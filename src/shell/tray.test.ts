@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { startBus, type TestBus } from "../../e2e/bus.ts";
 import { startTrayHost, type TrayHost } from "../../e2e/trayHost.ts";
+import { openBus } from "./desktopBus.ts";
 import { createTray, type Tray } from "./tray.ts";
 
 let bus: TestBus;
@@ -16,12 +17,26 @@ afterAll(() => bus.stop());
 
 /** Starts a tray that shows the icon. */
 async function trayHost(): Promise<TrayHost> {
-  await vi.waitFor(() => expect(tray.available).toBe(false), 5000);
+  await expect.poll(() => tray.available).toBe(false);
   const host = await startTrayHost(bus);
-  onTestFinished(host.stop);
-  await vi.waitFor(() => expect(tray.available).toBe(true), 5000);
+  onTestFinished(async () => {
+    host.stop();
+    await expect.poll(() => tray.available).toBe(false);
+  });
+  await expect.poll(() => tray.available).toBe(true);
   return host;
 }
+
+test("after a failed registration, the tray icon appears as soon as another tray starts", async () => {
+  const session = (await openBus("session"))!;
+  const failing = vi.spyOn(session, "takeName").mockRejectedValueOnce(new Error("no answer"));
+  const first = await startTrayHost(bus);
+  await expect.poll(() => failing).toHaveBeenCalled();
+  first.stop();
+
+  const next = await trayHost();
+  expect(await next.read("Title")).toBe("Kelvo");
+});
 
 test("the tray icon appears whenever the desktop can show it, and reports clicks", async () => {
   const changes: boolean[] = [];

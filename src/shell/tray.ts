@@ -1,5 +1,6 @@
 import type { Bounds } from "../bridge/geometry.ts";
 import { inTime } from "../common/inTime.ts";
+import { createQueue } from "../common/queue.ts";
 import { type DesktopBus, openBus } from "./desktopBus.ts";
 import { offerTrayMenu, type TrayMenu, type TrayMenuItem } from "./trayMenu.ts";
 import { faded, type Pixmap, readPixmaps } from "./trayPicture.ts";
@@ -80,17 +81,16 @@ export function createTray({ id, title, picture }: Looks): Tray {
       menu = undefined;
       setAvailable(false);
     });
-    let last = Promise.resolve();
+    const inTurn = createQueue(1);
     let isRegistered = false;
-    const look = (isOther = false) => {
-      last = last.then(async () => {
+    const look = (isOther = false) =>
+      inTurn(async () => {
         if (isOther) isRegistered = false;
         const isThere = await hasHost(found);
-        if (isThere && !isRegistered) isRegistered = await register(found);
+        // After a failure the next signal of a tray begins anew.
+        if (isThere && !isRegistered) isRegistered = await register(found).catch(() => false);
         setAvailable(bus === found && isThere && isRegistered);
       });
-      return last;
-    };
     await Promise.all([
       found.listen({ sender: "org.freedesktop.DBus", member: "NameOwnerChanged", arg0: WATCHER }, () => look(true)),
       found.listen({ interface: WATCHER, member: "StatusNotifierHostRegistered" }, () => look()),
@@ -102,11 +102,11 @@ export function createTray({ id, title, picture }: Looks): Tray {
   async function register(found: DesktopBus): Promise<boolean> {
     const name = `${ITEM}-${process.pid}-1`;
     if (!menu) {
+      await found.takeName(name);
       await readPicture();
       menu = await offerTrayMenu(found, MENU_PATH);
       menu.set(items);
       offerItem(found);
-      await found.takeName(name);
     }
     const registration = { interface: WATCHER, member: "RegisterStatusNotifierItem", signature: "s", body: [name] };
     return answersWell(found.call({ ...WATCHER_ITSELF, ...registration }));
