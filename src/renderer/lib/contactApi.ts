@@ -142,7 +142,7 @@ const shared = {
       },
       { isEnglishNameFirst: Boolean(isEnglishNameFirst) },
     );
-    return mem.flatMap((row) => ("userId" in row && row.userType < UserType.kApp ? row : []));
+    return mem.filter(({ userType }) => userType < UserType.kApp);
   },
 
   async getApplyUnreadCount(): Promise<number> {

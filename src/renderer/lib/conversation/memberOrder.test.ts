@@ -7,13 +7,13 @@ const member = (name: string, py: string, company = "", place = 0) => {
   const corpany = company ? { corpanyId: company, corpShortName: company } : undefined;
   return { userId: name, name, py, corpany, isExternal: company !== "", od: place, jt: -place } as MemberDisplayRecord;
 };
-const rows = (memberListInfo: MemberDisplayRecord[], hasManualDispOrder = false) =>
+const namesOf = (memberListInfo: MemberDisplayRecord[], hasManualDispOrder = false) =>
   createMemberListInfoForDisplay(
     { convid: "E:1" as ConversationId, creatorId: "zoe" as UserId, memberListInfo, hasManualDispOrder },
     { isEnglishNameFirst: false },
-  ).mem.map(({ idx }) => idx);
+  ).mem.map(({ name }) => name);
 
-test("the owner comes first, then colleagues by spelling, then other companies under their names", () => {
+test("the owner comes first, then colleagues by spelling, then other companies one after the other", () => {
   const members = [
     member("gus", "gus", "South"),
     member("eve", "eve", "North"),
@@ -26,25 +26,12 @@ test("the owner comes first, then colleagues by spelling, then other companies u
     member("ann", "ann"),
     member("fay", "fay", "North"),
   ];
-  expect(rows(members)).toEqual([
-    "zoe",
-    "ann",
-    "bob",
-    "chen zhi",
-    "cheng yi",
-    "9",
-    "none",
-    "North",
-    "eve",
-    "fay",
-    "South",
-    "gus",
-  ]);
+  expect(namesOf(members)).toEqual(["zoe", "ann", "bob", "chen zhi", "cheng yi", "9", "none", "eve", "fay", "gus"]);
 });
 
 test("an order made by the owner comes before all other rules", () => {
   const members = [member("zoe", "zoe", "", 3), member("ann", "ann", "", 5), member("eve", "eve", "North", 9)];
-  expect(rows(members, true)).toEqual(["North", "eve", "ann", "zoe"]);
+  expect(namesOf(members, true)).toEqual(["eve", "ann", "zoe"]);
 });
 
 test.each([

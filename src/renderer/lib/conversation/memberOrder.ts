@@ -1,11 +1,9 @@
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
-import type { CorpRecord, UserRecord } from "../../../bridge/people.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
 import { type NameOrder, userDisplayName } from "./userNames.ts";
 
 /** `od` and `jt` hold the position that the owner has given the member. */
-export type MemberDisplayRecord = UserRecord & { od: number; jt: number; idx?: string };
-type CompanyRow = CorpRecord & { idx: string; userType: UserRecord["userType"] };
-export type MemberRow = (MemberDisplayRecord & { idx: string }) | CompanyRow;
+export type MemberDisplayRecord = UserRecord & { od: number; jt: number };
 
 const { compare } = new Intl.Collator();
 
@@ -16,23 +14,15 @@ interface Members {
   hasManualDispOrder: boolean;
 }
 
-/** The rows of a member list. The members of each other company have a line with its name above them. */
+/** The members of a conversation in the order in which people see them. */
 export function createMemberListInfoForDisplay(
   { convid, creatorId, memberListInfo, hasManualDispOrder }: Members,
   order: NameOrder,
-): { mem: MemberRow[]; covid: ConversationId } {
+): { mem: MemberDisplayRecord[]; covid: ConversationId } {
   const compareMembers = hasManualDispOrder
     ? (a: MemberDisplayRecord, b: MemberDisplayRecord) => b.od - a.od || a.jt - b.jt
     : conversationMemberSortFun(creatorId, order);
-  const companies = new Set<string>();
-  const mem = memberListInfo.toSorted(compareMembers).flatMap((member): MemberRow[] => {
-    const { corpany, userType, userId, idx = userId } = member;
-    const row = { ...member, idx };
-    if (!corpany || companies.has(corpany.corpanyId)) return [row];
-    companies.add(corpany.corpanyId);
-    return [{ ...corpany, idx: corpany.corpanyId, userType }, row];
-  });
-  return { mem, covid: convid };
+  return { mem: memberListInfo.toSorted(compareMembers), covid: convid };
 }
 
 /**

@@ -38,7 +38,7 @@ export function useSuggestions(
       request("conversation/getFormerSpeakers", { conversationId }),
     ]);
     const former = await userPool.getsByUserIdArr(data.userIds ?? [], { arraytype: true });
-    const listed: UserRecord[] = [...mem.filter((row) => "userId" in row), ...former];
+    const listed: UserRecord[] = [...mem, ...former];
     return { listed, keys: buildKeyWordsList(listed, conversation) };
   }
 

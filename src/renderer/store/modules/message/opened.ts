@@ -3,7 +3,7 @@ import type { ConversationMember, ConversationRecord } from "../../../../bridge/
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
-import { createMemberListInfoForDisplay, type MemberRow } from "../../../lib/conversation/memberOrder.ts";
+import { createMemberListInfoForDisplay, type MemberDisplayRecord } from "../../../lib/conversation/memberOrder.ts";
 import { getGroupMember } from "../../../lib/conversation/requests.ts";
 import {
   isDismissGroupConversation,
@@ -72,7 +72,7 @@ export function openedConversation(state: MessageState, lists: ListMutations, { 
     convId = state.currentConversationId,
   }: {
     convId?: ConversationId | "";
-  } = {}): Promise<{ mem: MemberRow[]; covid: ConversationId | "" }> {
+  } = {}): Promise<{ mem: MemberDisplayRecord[]; covid: ConversationId | "" }> {
     const { users } = convId ? await getGroupMember(convId) : { users: [] };
     const conversation = convId && conversation_cache.getConv(convId);
     if (!conversation) return { mem: [], covid: convId };

@@ -31,7 +31,7 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
     if (covid !== store.currentConversationId) return;
     hasFailed.value = mem.length === 0;
     if (hasFailed.value) return;
-    members.value = mem.flatMap((row) => ("userId" in row ? row : []));
+    members.value = mem;
     if (mem.length > CROWD) lastCrowd = { version: versionOfOpen(), members: members.value };
     const gone = members.value.flatMap(({ userId, isUserDeleted }) => (isUserDeleted ? userId : []));
     if (id && gone.length > 0) request("conversation/reportReginedMembers", { conversationId: id, userIds: gone });
