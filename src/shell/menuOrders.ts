@@ -18,7 +18,7 @@ export function createMenuOrders(system: WindowSystem, messages: PageMessages) {
   }
 
   async function connect(): Promise<MenuSystem> {
-    return MenuSystem.connect(await system.supportsShapes(), {
+    return MenuSystem.connect(await system.manager.supportsShapes(), {
       keyPressed: (key) => menuPage && messages.send(menuPage, toMessage("menuKey", key)),
       left: () => report("menuLeft"),
       acceleratorPressed: (window, accelerator) => {

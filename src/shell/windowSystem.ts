@@ -7,18 +7,12 @@ import { displayMatching, scaled } from "./displays.ts";
 import { reportFault } from "./faults.ts";
 import { type Monitor, readMonitors } from "./monitors.ts";
 import { NewWindows } from "./newWindows.ts";
+import { OtherWindows } from "./otherWindows.ts";
 import { draggedBounds, readPointer } from "./pointer.ts";
-import { ATOM, EVENT, LARGEST_SIDE, REPLACE, WITHOUT_GROUND } from "./x11Codes.ts";
-import {
-  type Atoms,
-  ask,
-  connectToDisplay,
-  internAtoms,
-  readNumbers,
-  readText,
-  treeOf,
-  type XWindow,
-} from "./xConnection.ts";
+import { withOurLimits } from "./sizeHints.ts";
+import { WindowManager } from "./windowManager.ts";
+import { ATOM, EVENT, REPLACE, WITHOUT_GROUND } from "./x11Codes.ts";
+import { type Atoms, ask, connectToDisplay, internAtoms, readNumbers, treeOf, type XWindow } from "./xConnection.ts";
 
 /** The properties of a window that the window manager can change, usually for the person. */
 export interface WindowState {
@@ -81,19 +75,16 @@ const [WITHDRAWN, NORMAL, ICONIC] = [0, 1, 3];
 const ALL_WORKSPACES = 0xffffffff;
 const POINTER_ROOT = 1;
 const STATE_HINT = 2;
-/** With a position of the person or of the program, the window manager leaves the window where it appears. */
-const SIZE_HINTS = { personsPosition: 1, programsPosition: 4, minimum: 16, maximum: 32 };
-const OUR_SIZE_HINTS = Object.values(SIZE_HINTS).reduce((all, hint) => all | hint);
 /** How long to wait for an answer of the window manager before looking whether there is one at all. */
 const MANAGER_ANSWERS_WITHIN_MS = 300;
 /** How long a busy window manager may take. Some never answer in rare cases, and the window's next steps wait for it. */
 const BUSY_MANAGER_ANSWERS_WITHIN_MS = 2000;
-/** When a restored window is painted again. By then the browser has painted what has changed meanwhile. */
-const SHOWN_ANEW_AFTER_MS = [300, 600, 1000, 1500, 2500, 4000];
 
 /** Controls our own windows on the display: removes their frames before they are seen, shows, hides and moves them. */
 export class WindowSystem {
   readonly newWindows: NewWindows;
+  readonly otherWindows: OtherWindows;
+  readonly manager: WindowManager;
   readonly #x: XClient;
   readonly #root: number;
   readonly #screen: Size;
@@ -103,12 +94,7 @@ export class WindowSystem {
   readonly #limbo: number;
   readonly #windows = new Map<XWindow, OwnWindow>();
   readonly #events: WindowSystemEvents;
-  #hiddenOthers: XWindow[] = [];
-  /** The windows that the window manager has listed last. */
-  #others = new Set<XWindow>();
   #shape: Shape | undefined;
-  /** A graphics context for copying the content of a window, including windows inside it. */
-  #pen: number | undefined;
 
   static async connect(events: WindowSystemEvents): Promise<WindowSystem> {
     const display = await connectToDisplay();
@@ -139,6 +125,12 @@ export class WindowSystem {
       windows: () => [...this.#windows.keys()],
       take: (window) => this.#prepareNew(window),
     });
+    this.otherWindows = new OtherWindows(this.#x, this.#root, atoms, {
+      has: (window) => this.#windows.has(window),
+      minimize: (window) => this.minimize(window),
+      focus: (window) => this.focus(window),
+    });
+    this.manager = new WindowManager(this.#x, this.#root, atoms);
     this.#limbo = this.#x.AllocID();
     this.#x.CreateWindow(this.#limbo, this.#root, -100, -100, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
     this.#x.ChangeWindowAttributes(this.#root, {
@@ -307,14 +299,8 @@ export class WindowSystem {
       known.isManaged !== wanted &&
       this.#windows.has(window) &&
       performance.now() < latest &&
-      (await this.#hasManager())
+      (await this.manager.isThere())
     );
-  }
-
-  /** Only one program can ask the display to redirect the windows of the root, and that is the window manager. */
-  async #hasManager(): Promise<boolean> {
-    const root = await ask<{ allEventMasks: number }>((reply) => this.#x.GetWindowAttributes(this.#root, reply));
-    return (root.allEventMasks & x11.eventMask.SubstructureRedirect) !== 0;
   }
 
   #inOrder(window: XWindow, step: (known: OwnWindow) => Promise<void>) {
@@ -360,52 +346,9 @@ export class WindowSystem {
     this.#x.SendClientMessage(this.#root, window, this.#atoms.WM_CHANGE_STATE, 32, [ICONIC]);
   }
 
-  /** Whether windows can be minimised. Of the known window managers only i3 cannot do it, and ignores the request. */
-  async canMinimize(): Promise<boolean> {
-    return (await this.#managerName()) !== "i3";
-  }
-
-  /**
-   * Marks the window in the task bar. GNOME has none. It would show a notice that the window "is ready" instead of the
-   * client's own notice.
-   */
+  /** Marks the window in the task bar. */
   async callForAttention(window: XWindow, on: boolean) {
-    if (!(await this.#isGnome())) this.setState(window, on, "DEMANDS_ATTENTION");
-  }
-
-  async #isGnome(): Promise<boolean> {
-    return (await this.#managerName()) === "GNOME Shell";
-  }
-
-  /**
-   * Whether the desktop supports windows with other shapes than rectangles. Sway and similar ones paint the missing
-   * parts black.
-   */
-  async supportsShapes(): Promise<boolean> {
-    return (await this.#managerName()) !== "wlroots wm";
-  }
-
-  /**
-   * Metacity sometimes crashes when a window's shape changes while it is shown or hidden, so corners stay square there.
-   */
-  async #canRoundCorners(): Promise<boolean> {
-    return (await this.supportsShapes()) && (await this.#managerName()) !== "Metacity";
-  }
-
-  async #managerName(): Promise<string> {
-    const [manager = 0] = await readNumbers(this.#x, this.#root, this.#atoms._NET_SUPPORTING_WM_CHECK);
-    return readText(this.#x, manager, this.#atoms._NET_WM_NAME);
-  }
-
-  /** Minimises the windows of all other programs, or restores those that were minimised this way. */
-  async hideOthers(hidden: boolean) {
-    if (hidden) {
-      const all = await readNumbers(this.#x, this.#root, this.#atoms._NET_CLIENT_LIST);
-      this.#hiddenOthers = all.filter((window) => !this.#windows.has(window));
-      for (const window of this.#hiddenOthers) this.minimize(window);
-    } else {
-      for (const window of this.#hiddenOthers.splice(0)) this.#x.MapWindow(window);
-    }
+    if (await this.manager.marksWindows()) this.setState(window, on, "DEMANDS_ATTENTION");
   }
 
   setState(window: XWindow, on: boolean, ...names: [StateName, StateName?]) {
@@ -478,18 +421,13 @@ export class WindowSystem {
    */
   async #writeSizeHints(window: XWindow, { minimum, maximum }: OwnWindow) {
     const written = await readNumbers(this.#x, window, this.#atoms.WM_NORMAL_HINTS);
-    const hints = Array.from({ length: 18 }, (_, at) => written[at] ?? 0);
-    const wanted = [...hints];
-    wanted[0] = (hints[0] ?? 0) | OUR_SIZE_HINTS;
-    [wanted[5], wanted[6]] = [minimum?.width ?? 1, minimum?.height ?? 1];
-    [wanted[7], wanted[8]] = [maximum?.width ?? LARGEST_SIDE, maximum?.height ?? LARGEST_SIDE];
-    if (wanted.every((value, at) => value === hints[at])) return;
-    this.#x.ChangeProperty(REPLACE, window, this.#atoms.WM_NORMAL_HINTS, ATOM.WM_SIZE_HINTS, 32, wanted);
+    const wanted = withOurLimits(written, minimum, maximum);
+    if (wanted) this.#x.ChangeProperty(REPLACE, window, this.#atoms.WM_NORMAL_HINTS, ATOM.WM_SIZE_HINTS, 32, wanted);
   }
 
   async roundCorners(window: XWindow, radius: number) {
     const known = this.#windows.get(window);
-    if (!known || !(await this.#canRoundCorners())) return;
+    if (!known || !(await this.manager.canRoundCorners())) return;
     this.#shape ??= await ask<Shape>((reply) => this.#x.require("shape", reply));
     known.corner = radius;
     this.#shape.SelectInput(window, 1);
@@ -540,7 +478,7 @@ export class WindowSystem {
     const { _NET_ACTIVE_WINDOW, _NET_CLIENT_LIST, _NET_WORKAREA, _SCREENSAVER_STATUS } = this.#atoms;
     if (window === this.#root) {
       if (atom === _NET_ACTIVE_WINDOW) await this.#readFocus();
-      else if (atom === _NET_CLIENT_LIST) await this.#leadKeysToDialogs();
+      else if (atom === _NET_CLIENT_LIST) await this.otherWindows.leadKeysToDialogs();
       else if (atom === _NET_WORKAREA) this.#events.displaysChanged();
       else if (atom === _SCREENSAVER_STATUS) {
         const [state = 0] = await readNumbers(this.#x, this.#root, _SCREENSAVER_STATUS);
@@ -577,7 +515,8 @@ export class WindowSystem {
     ]);
     if (!known.shown) return; // the window manager removes the state of a hidden window
     const has = (name: StateName) => atoms.includes(this.#stateAtom(name));
-    if (known.state.minimized && wmState === NORMAL) this.#showAnew(window);
+    if (known.state.minimized && wmState === NORMAL)
+      this.manager.showAnew(window, () => this.#windows.get(window)?.state.bounds);
     const maximized = MAXIMIZED.every(has);
     if (known.state.maximized && !maximized) this.#hasBeenRestored(window, known);
     known.state = {
@@ -587,27 +526,6 @@ export class WindowSystem {
       fullScreen: has("FULLSCREEN"),
     };
     this.#events.changed(window, known.state);
-  }
-
-  /**
-   * On GNOME without a graphics card, a restored window may show old content. Copying the window onto itself makes
-   * GNOME draw all of it again.
-   */
-  async #showAnew(window: XWindow) {
-    if (!(await this.#isGnome())) return;
-    this.#pen ??= this.#makePen(window);
-    for (const after of SHOWN_ANEW_AFTER_MS) {
-      setTimeout(() => {
-        const { width, height } = this.#windows.get(window)?.state.bounds ?? {};
-        if (width && height && this.#pen) this.#x.CopyArea(window, window, this.#pen, 0, 0, 0, 0, width, height);
-      }, after);
-    }
-  }
-
-  #makePen(window: XWindow): number {
-    const pen = this.#x.AllocID();
-    this.#x.CreateGC(pen, window, { subwindowMode: 1, graphicsExposures: 0 });
-    return pen;
   }
 
   async #readBounds(window: XWindow) {
@@ -655,23 +573,6 @@ export class WindowSystem {
       known.isUnused = false;
       this.#x.SetInputFocus(POINTER_ROOT, POINTER_ROOT);
       this.focus(active);
-    }
-  }
-
-  /**
-   * Gives the keys to a new dialog of the desktop that belongs to our active window. Some window managers leave them
-   * with the window, because the dialog is of another program: then it looks to them as if the person went on working.
-   */
-  async #leadKeysToDialogs() {
-    const all = await readNumbers(this.#x, this.#root, this.#atoms._NET_CLIENT_LIST);
-    const added = all.filter((window) => !this.#others.has(window) && !this.#windows.has(window));
-    this.#others = new Set(all);
-    for (const window of added) {
-      const [[owner], [active]] = await Promise.all([
-        readNumbers(this.#x, window, ATOM.WM_TRANSIENT_FOR),
-        readNumbers(this.#x, this.#root, this.#atoms._NET_ACTIVE_WINDOW),
-      ]);
-      if (owner !== undefined && owner === active && this.#windows.has(owner)) this.focus(window);
     }
   }
 

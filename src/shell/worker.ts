@@ -122,7 +122,7 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   focus: ({ window }) => system.focus(window),
   present: ({ window }) => system.present(window),
   minimize: ({ window }) => system.minimize(window),
-  askMinimizable: async (_, question) => report("answered", question, await system.canMinimize()),
+  askMinimizable: async (_, question) => report("answered", question, await system.manager.canMinimize()),
   setMaximized: ({ window }, on) => system.setState(window, on, ...MAXIMIZED),
   setFullScreen: ({ window }, on) => system.setState(window, on, "FULLSCREEN"),
   setAlwaysOnTop: ({ window }, on) => system.setState(window, on, "ABOVE"),
@@ -193,7 +193,7 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
   bindHotKey: async (question, accelerator) => report("answered", question, await (await hotKeys()).bind(accelerator)),
   releaseHotKey: async (question, accelerator) =>
     report("answered", question, await (await hotKeys()).release(accelerator)),
-  hideOthers: (hidden) => system.hideOthers(hidden),
+  hideOthers: (hidden) => system.otherWindows.hide(hidden),
   askCursor: async (question) => report("answered", question, toUnits(await system.cursor())),
   askIdleMs: async (question) => report("answered", question, await system.idleMs()),
   offerSelection: async (text) => (await import("./primarySelection.ts")).offerPrimarySelection(text),
