@@ -8,9 +8,9 @@ const member = (userId: string, company = "", userType: UserType = UserType.kNor
 };
 
 test.each([
-  ["each other company is named above its people", false, ["ann", "# North", "eve", "fay", "# South", "gus"]],
-  ["an order made by hand has no companies", true, ["ann", "eve", "fay", "gus"]],
-])("%s, applications and robots come last", (_, isSortedByHand, people) => {
+  ["the name of each other company stands above its people", false, ["ann", "# North", "eve", "fay", "# South", "gus"]],
+  ["a list sorted by hand names no companies", true, ["ann", "eve", "fay", "gus"]],
+])("%s, and applications and robots come last", (_, isSortedByHand, people) => {
   const members = [
     member("robot", "", UserType.kRobot),
     member("app", "", UserType.kApp),
