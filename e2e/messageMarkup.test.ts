@@ -65,6 +65,6 @@ test.each<[what: string, texts: string[], senderType: UserType, links: string[],
   ["an application's link in two pieces", ["see https://a.c", "om/b"], UserType.kApp, ["https://a.com/b"], []],
   ["an emoji inside an address", ['<a href="https://a.com/😀">x</a>'], UserType.kApp, ["x"], []],
   ["a picture typed in", ["<img src=x onerror=y>"], UserType.kNormal, [], []],
-])("%s", async (_, texts, senderType, links, pictures) => {
+])("links and pictures in a message: %s", async (_, texts, senderType, links, pictures) => {
   expect(await linksIn(texts, senderType)).toEqual({ links, pictures });
 });

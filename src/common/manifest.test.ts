@@ -14,6 +14,6 @@ test.each([
   ["a channel's Linux build", build("42", "013"), "linux", "2.7.1.42013"],
   ["Windows", build("42", "013"), "win32", "2.7.1(42)"],
   ["macOS without a build number", build(undefined), "darwin", "2.7.1"],
-] as const)("%s", (_, manifest, platform, text) => {
+] as const)("the text of a version: %s", (_, manifest, platform, text) => {
   expect(versionText(manifest, platform)).toBe(text);
 });

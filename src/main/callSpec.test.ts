@@ -26,7 +26,7 @@ test.each<[string, unknown, unknown]>([
   ["one argument by itself", { setBounds: { x: 1 } }, { setBounds: [{ x: 1 }] }],
   ["nothing", "", undefined],
   ["the way out of the object", ["constructor", "__proto__", "toString"], [undefined, undefined, undefined]],
-])("%s", async (_, spec, answer) => {
+])("a page's call to an object of the host: %s", async (_, spec, answer) => {
   expect(await runCallSpec(new Target(), spec as CallSpec<Target>)).toEqual(answer);
 });
 

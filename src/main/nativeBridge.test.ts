@@ -131,7 +131,7 @@ test.each([
   ["plain text of a failure", event("a/b", { code: 3, data: "busy" }), { code: 3, data: "busy" }],
   ["unreadable data", '{"eventName":"a/b","eventData":"{"}', {}],
   ["an unreadable event", "oops", {}],
-])("%s", (_, text, eventData) => {
+])("an event of the engine with %s", (_, text, eventData) => {
   const window = fakeWindow(1);
   start([window]).events.emit("kelvoSdkEvent", text);
   expect(window.sent).toMatchObject([["ipc-channel-main-2-renderers", { eventData, pushSeq: 1 }]]);

@@ -55,7 +55,7 @@ test.each<[string, SettingsDocument, SettingsChange, SettingsDocument]>([
   ],
   ["person taken out", signedIn({ isShowTips: true }), { of: "user", remove: true }, signedIn()],
   ["item while nobody has signed in", { homeChat: 1 }, { of: "user", key: "isShowTips", value: true }, { homeChat: 1 }],
-])("%s", async (_, before, change, after) => {
+])("a changed setting: %s", async (_, before, change, after) => {
   const { settings, store, publish } = start(before);
   await settings.apply(change);
   expect(JSON.parse(store.text)).toEqual(after);

@@ -14,7 +14,7 @@ test.each<[string, Partial<KeyboardEvent>, boolean]>([
   ["Ctrl+Insert, which copies", { ...CONTROL, key: "Insert", keyCode: 45 }, false],
   ["a letter", { key: "p", keyCode: 80 }, false],
   ["F5", { key: "F5", keyCode: 116 }, true],
-])("%s", (_, event, isTaken) => {
+])("whether pages keep a key from the browser: %s", (_, event, isTaken) => {
   const listeners: Record<string, (event: object) => void> = {};
   vi.stubGlobal("addEventListener", (name: string, listener: () => void) => {
     listeners[name] = listener;

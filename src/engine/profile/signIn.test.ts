@@ -32,7 +32,7 @@ test.each([
   ["a new device, with a mail address", "code146", PASSWORD, 146],
   ["a new device, with neither", "code150", PASSWORD, 150],
   ["nothing bound where something must be", "code149", PASSWORD, 149],
-])("%s", async (_, account, password, code) => {
+])("the answer to a sign-in with %s", async (_, account, password, code) => {
   const answer = await signIn(account, password);
 
   expect(answer.code).toBe(code);

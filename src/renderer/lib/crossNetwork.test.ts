@@ -48,7 +48,7 @@ test.each<[string, Crossing, MessageRestrictions, ownNetwork: number, boolean]>(
   ["a voice", { contentType: VOICE, netStatus: 1 }, rules({ restrictedVoice: true }), 2, true],
   ["a video", { contentType: VIDEO, netStatus: 1 }, rules({ restrictedVideo: true }), 2, true],
   ["a text", { contentType: TEXT, netStatus: 1 }, rules({ restrictedAllFile: true }), 2, false],
-])("%s", async (_, message, restrictions, netStatus, isLimited) => {
+])("whether content of another network is restricted: %s", async (_, message, restrictions, netStatus, isLimited) => {
   answer(restrictions, netStatus);
   await manager.init();
   expect(manager.checkIsLimited({ message })).toBe(isLimited);

@@ -31,11 +31,11 @@ test.each([
   ["a group without anybody", shown("R:1", []), "static/image/contact/icon_avatar_group_normal.svg"],
   ["an application by its own icon", shown("O:1", [], { iconUrl: "own" }), "own"],
   ["or by that of the workbench", shown("O:1", []), "icon of the workbench"],
-])("%s", (_, tiles, expected) => {
+])("the pictures in the avatar of a conversation: %s", (_, tiles, expected) => {
   expect(tiles).toBe(expected);
 });
 
-test("an incomplete row comes first", () => {
+test("of several pictures in an avatar, an incomplete row comes first", () => {
   const sizes = Array.from({ length: 9 }, (_, at) =>
     tileRows(crowd.slice(0, at + 1))
       .map((row) => row.length)

@@ -8,7 +8,7 @@ test.each([
   ["an address pasted with its blanks", " 10.0.0.1 |", ipReg, "10.0.0.1|"],
   ["wide digits and letters", "８０a|８０", portReg, "80|80"],
   ["nothing to remove", "80|80", portReg, "80|80"],
-])("%s", (_, typed, pattern, left) => {
+])("characters removed from a field: %s", (_, typed, pattern, left) => {
   const field = {
     value: typed.replace("|", ""),
     selectionStart: typed.indexOf("|"),

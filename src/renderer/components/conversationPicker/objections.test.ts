@@ -43,7 +43,7 @@ test.each<[string, Parameters<typeof objectionTo>, string | undefined, boolean?]
     [outside, undefined, [record({ type: ContentType.FORWARD, forwardMessage: { messages: [large] } })]],
     "外部沟通时，仅支持转发不大于6M的图片",
   ],
-])("%s", async (_, asked, expected, isPermitted = true) => {
+])("whether a chat can be chosen as the target: %s", async (_, asked, expected, isPermitted = true) => {
   vi.spyOn($permission, "isExternalPermissionOpened").mockResolvedValue(isPermitted);
   expect(await objectionTo(...asked)).toBe(expected);
 });

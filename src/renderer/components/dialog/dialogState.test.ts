@@ -10,7 +10,7 @@ test.each<[name: string, options: DialogOptions, types: string, onEnter: string 
   ["one that stands out", { buttons: ["甲", "乙", "丙"], defaultId: 1 }, "normal primary normal", undefined],
   ["the first stands out", { buttons: ["甲", "乙"], defaultId: 0 }, "primary normal", "乙"],
   ["a disabled one", { buttons: ["取消", "确定"], buttonsOptions: [false, true] }, "normal primary", undefined],
-])("%s", (_, options, types, onEnter) => {
+])("the buttons of a dialog: %s", (_, options, types, onEnter) => {
   const buttons = buttonsOf(applyOptions(freshState(), options));
   expect(buttons.map(({ type }) => type).join(" ")).toBe(types);
   expect(enterButton(buttons)?.label).toBe(onEnter);

@@ -7,6 +7,6 @@ test.each([
   ["README", "other", ""],
   ["a.constructor", "other", ""],
   ["b.说明", "other", ""],
-])("%s", (name, colour, letters) => {
+])("the icon of the file %s", (name, colour, letters) => {
   expect(sheetOf(name)).toEqual({ colour, letters });
 });

@@ -51,7 +51,7 @@ test.each<[string, EngineAnswers, [string, object][]]>([
   ],
   ["a call that is answered already", room({ roomType: 2, memberList: [{ userId: "1", status: 2 }] }), []],
   ["a caller who has hung up", room({ code: 1 }), []],
-])("%s", async (_, answers, windows) => {
+])("the window for an invitation: %s", async (_, answers, windows) => {
   setActivePinia(createPinia());
   useUser().SET_CURRUSER({ userId: "1" as UserId });
   opened.length = 0;

@@ -60,7 +60,7 @@ test.each<[name: string, joining: object[], now: Situation, objection: string | 
   ["21 to remind", people(1), situation({ pickerType: "notaroRemindType" }, 20), "提醒人不能超过20人"],
   ["300 to meet", people(300), situation({ pickerType: "meetingInviteType" }), undefined],
   ["301 to meet", people(1), situation({ pickerType: "meetingInviteType" }, 300), "选择失败，参与人不可超过300人"],
-])("%s", (_, joining, now, objection) => {
+])("whether more people can be selected: %s", (_, joining, now, objection) => {
   expect(objectionTo(joining as UserInRow[], now)).toBe(objection);
 });
 

@@ -53,7 +53,7 @@ test.each<[string, Partial<UserRecord>, number, string[]]>([
   ],
   ["somebody outside who has not accepted", outside, normal, []],
   ["somebody found by number", { ...outside, isExternal: false }, addNewExternal, []],
-])("%s", (_, person, isFrom, expected) => {
+])("the fields on the card of %s", (_, person, isFrom, expected) => {
   const { position, email, englishName, phone, mobile } = visibleFields(person, ME, isFrom);
   const shown = { position, email, englishName, phone, mobile: mobile === "shown" };
 
@@ -77,7 +77,7 @@ test.each<[string, Partial<UserRecord>, number, boolean, boolean]>([
   ["told by the organisation alone", { hasVerifiedRealName: true }, normal, false, true],
   ["of a user of the consumer messenger", { userType: UserType.kOuterUser }, normal, false, true],
   ["one's own in the directory", { userId: ME, hasVerifiedRealName_saas: true }, contact, false, true],
-])("a real name %s", (_, fields, isFrom, isShown, isVerified) => {
+])("a verified name %s", (_, fields, isFrom, isShown, isVerified) => {
   const { realName, isRealNameVerified } = visibleFields({ userId: OTHER, ...fields }, ME, isFrom);
 
   expect([realName, isRealNameVerified]).toEqual([isShown, isVerified]);

@@ -12,6 +12,6 @@ test.each([
   ["no room for any beginning", "annual-report-final.docx", 1, 20, "...x"],
   ["an element that is not on show", "annual-report-final.docx", 1, 0, "annual-report-final.docx"],
   ["nothing", "", 1, 100, ""],
-])("%s", (_, text, rows, width, shown) => {
+])("a text shortened in its middle: %s", (_, text, rows, width, shown) => {
   expect(shortenMiddle(text, rows, width, widthOf)).toBe(shown);
 });

@@ -25,7 +25,7 @@ test.each<[string, Partial<UserRecord>, NamePlace, string]>([
   ["a remark before the nickname", { remarkName: "老安" }, { conversation }, "老安"],
   ["somebody who has left", { isUserDeleted: true, remarkName: "老安" }, { conversation }, "安"],
   ["oneself in the folder", {}, { outterFolderConv: true }, "我"],
-])("%s", (_, fields, place, name) => {
+])("the shown name of a person: %s", (_, fields, place, name) => {
   expect(shownName({ ...ann, ...fields }, { user: ann, isEnglishNameFirst: false }, place)).toBe(name);
 });
 

@@ -173,6 +173,6 @@ test.each([
       ),
     ["<b>&amp;", "pindo_emotion", "https://a.example"],
   ],
-])("%s", (_, read, kinds) => {
+])("pieces of a text: %s", (_, read, kinds) => {
   expect(kindsOf(read())).toEqual(kinds);
 });

@@ -71,7 +71,7 @@ test.each<[what: string, fields: object, expected: string]>([
   ["a kind from the future", { contentType: 9999 }, "[暂不支持此消息类型]"],
   ["something revoked", { ...text("x"), ...revoked }, "撤回了一条消息"],
   ["something she revoked", { ...revoked, sender: "7" }, "你撤回了一条消息"],
-])("%s", async (_, fields, expected) => {
+])("the short text of a message: %s", async (_, fields, expected) => {
   expect((await getMessageAbstract(message(fields), viewer)).text).toBe(expected);
 });
 
@@ -111,7 +111,7 @@ test.each<[what: string, fields: object, place: Parameters<typeof getMessageAbst
     { conversation: conversation("HIDDEN_APP_CONVERGE") },
     { showConvName: "应用提醒：", text: "x" },
   ],
-])("in %s", async (_, fields, place, expected) => {
+])("the short text of a message in %s", async (_, fields, place, expected) => {
   expect(await getMessageAbstract(message(fields), viewer, place)).toEqual(expected);
 });
 

@@ -81,7 +81,7 @@ test.each<[what: string, pushes: [event: LastMessageEvent, message: PageMessage]
     { flag: 32 },
   ],
   ["an event", [["sendEnd", message("5", { contentType: 1001 })]], { sendStatus: "" }],
-])("%s", async (_, pushes, expected) => {
+])("the last message after pushes: %s", async (_, pushes, expected) => {
   for (const [event, pushed] of pushes) await push(event, pushed);
   if (expected) expect(shownIn("S:7_8")).toMatchObject(expected);
   else expect(shownIn("S:7_8")).toBeUndefined();

@@ -53,7 +53,7 @@ test.each([
   ["a group with nicknames", NICKNAMES, "Boss", "Boss"],
   ["an external group", group({ externalType: "outerConv" }), "Boss", "Boss"],
   ["no conversation", undefined, "安(Ann)", "安(Ann)"],
-])("in %s", (_, conversation, shown, mentioned) => {
+])("the name of a person in %s", (_, conversation, shown, mentioned) => {
   const user = names.inConversation(ANN, conversation);
   expect(names.userShowName(user, off, { conversation })).toBe(shown);
   expect(names.getAtName(ANN, off, conversation)).toBe(mentioned);

@@ -111,7 +111,7 @@ test.each<[string, TreeContext, ContactRecord[], unknown]>([
       ["Fair", 48, ""],
     ],
   ],
-])("rows %s", async (_, context, records, expected) => {
+])("rows of the directory %s", async (_, context, records, expected) => {
   expect(boxes(await toNodeConfigs(records, context))).toEqual(expected);
 });
 

@@ -35,7 +35,7 @@ test.each<[string, EngineAnswer<"cabora/checkCaboraFilePermission">, Sketch<Cabo
   ["one asked for", refused, { applyTipInfo: { applyTips: "等待" } }, false, ["showCaboraApplyingPermission"]],
   ["an answer that contradicts itself", { ...refused, data: { isPermissionOk: true } }, {}, false, []],
   ["no answer", { code: 4 }, {}, false, []],
-])("%s", async (_, check, data, mayGoOn, seen) => {
+])("whether a file of the drive opens: %s", async (_, check, data, mayGoOn, seen) => {
   engineAnswers({ "cabora/checkCaboraFilePermission": check, "cabora/caboraFileApplyInfo": { data } });
   expect([await judgePermissionAndJumpToPermission(file), shown]).toEqual([mayGoOn, seen]);
 });

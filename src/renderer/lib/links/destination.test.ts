@@ -18,6 +18,6 @@ test.each([
   ["a meeting", `https://${serviceWebHost}/meeting/1`, "S", kNormal, "meeting"],
   ["no meeting in particular", `https://${serviceWebHost}/meeting/`, "S", kNormal, "outside"],
   ["a stranger's meeting", `https://a.example/${serviceWebHost}/meeting/1`, "S", kNormal, "outside"],
-])("%s", (_, url, conversationKind, senderKind, destination) => {
+])("where a link opens: %s", (_, url, conversationKind, senderKind, destination) => {
   expect(destinationOf(url, conversationKind, senderKind)).toBe(destination);
 });

@@ -89,7 +89,7 @@ test.each<[event: object, conversation: ConversationRecord, zh_CN: string, zh_HK
     "你已被群主王芳設定為群管理員",
     "Group owner 王芳 gave you administrator rights",
   ],
-])("%j", async (event, conversation, ...expected) => {
+])("the text of the group event %j", async (event, conversation, ...expected) => {
   const sentences = [];
   for (const lang of ["zh_CN", "zh_HK", "en_US"]) sentences.push(await read(event, conversation, lang));
   expect(sentences).toEqual(expected);
@@ -118,7 +118,7 @@ test.each<[what: string, event: object, conversation: ConversationRecord, expect
     external,
     "王芳将来自{a}{b}的Bob移出了外部群聊",
   ],
-])("%s", async (_, event, conversation, expected) => {
+])("the text of an event in an external group: %s", async (_, event, conversation, expected) => {
   expect(await read(event, conversation)).toBe(expected);
 });
 

@@ -49,6 +49,6 @@ test.each<[what: string, answer: boolean, expected: boolean]>([
   ["a verdict on somebody's file", isShowSendFailedBtn({ checkFileResultType: 2 }), true],
   ["neither asked for nor there", isDownloadFailed({ fileStatus: "" }), true],
   ["there", isDownloadFailed({ fileStatus: "", fileLocalPath: "/a" }), false],
-])("%s", (_, answer, expected) => {
+])("the state of a message: %s", (_, answer, expected) => {
   expect(answer).toBe(expected);
 });

@@ -50,7 +50,7 @@ test.each<[what: string, items: RichTextItem[], msgStr: string, originalStr: str
   ],
   ["a mention", [{ atUserId: "9" as UserId }], "@&lt;i&gt;Boss ", "@<i>Boss "],
   ["everybody", [{ atUserId: "0" }, { text: "hi" }], "@所有人 hi", "@所有人 hi"],
-])("%s", async (_, richMessage, msgStr, originalStr) => {
+])("the markup and plain text of a message: %s", async (_, richMessage, msgStr, originalStr) => {
   expect(await postProcessRichMessage({ richMessage }, group, viewer)).toMatchObject({ msgStr, originalStr });
 });
 

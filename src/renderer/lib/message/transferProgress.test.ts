@@ -23,7 +23,7 @@ test.each<[string, Reported, object]>([
     { isSuccess: true, current: 9, total: 9, currentTransferBaseValue: 1 },
     { persent: 100, remainTime: "0" },
   ],
-])("%s", (_, report, shown) => {
+])("the progress of a transfer: %s", (_, report, shown) => {
   expect(withProgress(task, report)).toMatchObject(shown);
 });
 

@@ -15,7 +15,7 @@ test.each([
   ["a push of several after them shows one time", [1000, 1001, 1002], [0, 100], "1000"],
   ["older ones, the last just before the list", [0, 301, 960], [1000], "0 301"],
   ["older ones, the last a minute before it", [0, 301, 940], [1000], "0 301 940"],
-])("%s", (_, page, list, expected) => {
+])("which messages show their time: %s", (_, page, list, expected) => {
   const sent = (times: number[]) => times.map((sendTime) => ({ sendTime }));
   const marks = showTimeAfterPause(sent(page), sent(list), page[0]! < list[0]! ? "top" : "bottom");
   expect(page.filter((_, at) => marks[at]).join(" ")).toBe(expected);

@@ -132,7 +132,7 @@ test.each<[string, CheckParams, EngineAnswers, number, string[]]>([
     52,
     ["无外部沟通权限，可向管理员申请。"],
   ],
-])("%s", async (_, params, denied, code, texts) => {
+])("the permission for %s", async (_, params, denied, code, texts) => {
   expect((await check(params, denied)).code).toBe(code);
   expect(shown).toEqual(texts);
 });

@@ -55,7 +55,7 @@ test.each([
   ["a video meeting entered", true, true, true],
   ["a video meeting by voice", true, false, false],
   ["a voice meeting entered", false, true, false],
-])("%s", async (_, isVideo, withVideo, isOpenVideo) => {
+])("answering the invitation to a meeting: %s", async (_, isVideo, withVideo, isOpenVideo) => {
   begin(isVideo);
   expect(isRinging).toBe(true);
   await Promise.all([notice.enter(withVideo), notice.enter(withVideo)]);

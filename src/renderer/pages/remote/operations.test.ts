@@ -74,6 +74,6 @@ test.each<[string, (to: Operations) => void, string[]]>([
     ],
     ["down2@1", "key17+ key65+", "move@9", "up2@9 key17- key65-"],
   ],
-])("%s", (_, act, sent) => {
+])("operations sent to the other computer: %s", (_, act, sent) => {
   expect(run(act)).toEqual(sent);
 });

@@ -166,7 +166,7 @@ test.each([
     ],
     1,
   ],
-])("%s", async (_, kind, members, expected) => {
+])("the kind of a call changes: %s", async (_, kind, members, expected) => {
   await begin(kind, "2");
   await change(5, ...members);
   expect(core.call.meetingType).toBe(expected);

@@ -51,7 +51,7 @@ test.each<[string, Partial<ReturnType<typeof newDraft>>, object]>([
     { files: [{ file_name: "a", size: 1, file_id_tempt: "/a", fileStatus: "uploading" }] },
     { param: { attach_list: [] } },
   ],
-])("%s", (_, changes, outcome) => {
+])("the check of a meeting's form: %s", (_, changes, outcome) => {
   const now = at("14:21");
   const draft = Object.assign(newDraft(now), { topic: "周会" }, changes);
   expect(checkAppointInfo(draft, now)).toMatchObject(outcome);

@@ -101,7 +101,7 @@ test.each<[string, Partial<PageMessage>, ConversationId, string | undefined]>([
   ["a mention of somebody else in a muted chat", mention(ZHOU), QUIET, undefined],
   ["a red packet", { contentType: ContentType.kRedPacket }, CHAT, "[红包]"],
   ["a message that wants a receipt", { flag: MessageFlag.kEnterNeedReadMode }, CHAT, "[回执消息]陈发来一条回执消息"],
-])("%s", async (_, fields, id, body) => {
+])("the notification for %s", async (_, fields, id, body) => {
   await arrive(message(id, "text", fields));
   expect(shown().map(([, , body]) => body)).toEqual(body ? [body] : []);
 });

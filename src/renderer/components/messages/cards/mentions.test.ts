@@ -21,11 +21,11 @@ test.each([
   ],
   ["a name with markup", [mention("2", "<b>")], `<span class="mention">@&lt;b&gt;</span> `],
   ["the same typed by hand before it", [{ text: "@陈 " }, mention("2", "陈")], `@陈 <span class="mention">@陈</span> `],
-])("%s", async (_, richMessage, markup) => {
+])("marked mentions: %s", async (_, richMessage, markup) => {
   expect(await shown(richMessage)).toBe(markup);
 });
 
-test("in a group's notice", async () => {
+test("marked mentions in a group's notice", async () => {
   expect(await shown([mention("2", "陈")], MessageFlag.kRoomNotice)).toContain(
     `群公告</span><span><span class="mention">@陈</span> </span>`,
   );

@@ -8,7 +8,7 @@ test.each([
   ["too high, and then still too wide", [3000, 500], 800, [532, 88.67]],
   ["column not measured yet", [1000, 250], 0, [1000, 250]],
   ["unknown", [0, 0], 800, [300, 300]],
-])("%s", (_, [width, height], columnWidth, [shownWidth, shownHeight]) => {
+])("the size of a picture that is %s", (_, [width, height], columnWidth, [shownWidth, shownHeight]) => {
   const shown = pictureSize({ width, height }, columnWidth);
   expect(shown.width).toBeCloseTo(shownWidth!, 2);
   expect(shown.height).toBeCloseTo(shownHeight!, 2);

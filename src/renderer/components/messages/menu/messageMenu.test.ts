@@ -217,6 +217,6 @@ test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
   ["the words of a voice", voice, { hasTranslated: true, pointsAt: "words" }, "copy favorite"],
   ["an own voice without words", voice, { canRecall: true, hasTranslated: true, pointsAt: "note" }, "recall"],
   ["a voice where none is turned into text", voice, { lacksVoiceTexts: true }, "favorite multiSelect line delete"],
-])("%s", (_, message, flags, actions, scene) => {
+])("the menu of %s", (_, message, flags, actions, scene) => {
   expect(shown(message, flags, scene)).toBe(actions);
 });

@@ -33,7 +33,7 @@ test.each([
   ["for the others", admins([ADMIN]), MEMBER, undefined],
   ["an administrator less, for the owner", admins([ADMIN], 1), OWNER, undefined],
   ["plain", { contentType: 1011, controlContent: "见 https://a.example" }, MEMBER, undefined],
-])("%s", (_, fields, reader, label) => {
+])("the link in an event's line: %s", (_, fields, reader, label) => {
   expect(linkOf(fields, reader)?.label).toBe(label);
 });
 
@@ -49,7 +49,7 @@ test.each([
     { contentType: 1011, extraContent: "kelvo://notfriend", linkText: "加为联系人" },
     { label: "加为联系人", to: "contactRequest", person: ADMIN },
   ],
-])("the link in %s opens the other person's card", (_, fields, link) => {
+])("the link in an event's line opens the other person's card: %s", (_, fields, link) => {
   const chat = { conversationId: "S:2_3", memberList: [{ userId: ADMIN }, { userId: MEMBER }] } as ConversationRecord;
   expect(eventLink({ ...fields, sender: MEMBER } as PageMessage, chat, MEMBER)).toEqual(link);
 });

@@ -19,7 +19,7 @@ test.each([
   ["on its way", { sendStatus: "sending", readCount: 0, unreadCount: 1 }, group, undefined],
   ["never arrived", { sendStatus: "sendFail", readCount: 0, unreadCount: 1 }, group, undefined],
   ["with other companies", { readCount: 1, unreadCount: 1 }, outside, undefined],
-] as const)("%s", (_, fields, conversation, expected) => {
+] as const)("the read receipt of a message: %s", (_, fields, conversation, expected) => {
   expect(receiptOf({ ...asked, ...fields } as PageMessage, conversation, false)).toBe(expected);
 });
 

@@ -67,7 +67,7 @@ test.each<[string, number, Answer, unknown[], object | undefined]>([
   ["a group's video call by voice", 3, "voice", enter(false), { roomType: 4, isMulti: true, isChangeToVoice: true }],
   ["a voice call accepted", 2, "accept", enter(false), { roomType: 2, isMulti: false, isChangeToVoice: false }],
   ["a call declined", 2, "decline", ["voip/rejectEnterVoipRoom", { reason: 1, roomId: "9" }], undefined],
-])("%s", async (_, roomType, how, command, opened) => {
+])("answering a call: %s", async (_, roomType, how, command, opened) => {
   ring(roomType);
   expect(isRinging).toBe(true);
 

@@ -93,7 +93,7 @@ test.each([
     [conversation("R:4", { status: 2, modifyTime: 5 })],
     ["R:pinned R:1 R:2 R:3 O:1 R:4", "E:1", "O:9"],
   ],
-])("%s", (_, pushed, expected) => {
+])("the lists of conversations after a push: %s", (_, pushed, expected) => {
   const before = [
     ...["R:1", "R:2", "R:3", "O:1"].map((id) => conversation(id)),
     ...[conversation("R:pinned", { isStickied: true, modifyTime: 1 })],

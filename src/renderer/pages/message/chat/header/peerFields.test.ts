@@ -44,7 +44,7 @@ test.each([
     null,
     ["8202", "a@b.example", "工程师"],
   ],
-])("%s", (_, person, shown, seen, ownUnitId, values) => {
+])("the fields beside the other person's name: %s", (_, person, shown, seen, ownUnitId, values) => {
   expect(peerFields(person, shown, seen, ownUnitId).map(({ value }) => value)).toEqual(values);
 });
 
