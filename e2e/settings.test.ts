@@ -68,7 +68,7 @@ test("a setting that the engine refuses shows the stored value", async () => {
     const before = await box(settings, name).isChecked();
     await ask(page, "debug/disturb", { command, code: 4, times: 1 });
     await box(settings, name).click();
-    await settings.getByText("操作失败").waitFor();
+    await settings.getByText("网络不可用，请稍后再试").waitFor();
     await eventually(async () => expect(await box(settings, name).isChecked()).toBe(before));
   }
 });

@@ -1,5 +1,6 @@
 import type { SettingsCommands } from "../../bridge/commands/profileSettings.ts";
 import { request } from "../../bridge/ipcBridge.ts";
+import type { ResultOf } from "../../bridge/native.ts";
 import { ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import type { GeneralSetting } from "../../bridge/settings.ts";
 import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
@@ -7,6 +8,7 @@ import { corpConfig } from "./corpConfig.ts";
 import { requestInTime } from "./requestInTime.ts";
 import { getItem, setItem } from "./userSetting.ts";
 
+type Answer = ResultOf<"profile/OperationGeneralSetting">;
 type Operation = SettingsCommands["profile/OperationGeneralSetting"]["args"]["operation"];
 export type GeneralChange = Exclude<Operation, "get">;
 
@@ -20,31 +22,28 @@ function toMegabytes(size: number): number {
 
 /**
  * Reads the record with "get", otherwise changes one value of it. The result is stored in the settings document for
- * other windows. Answers whether the engine has done it.
+ * other windows. Answers what the engine has answered.
  */
-export async function updateSettingGenery(operation: "get"): Promise<boolean>;
+export async function updateSettingGenery(operation: "get"): Promise<Answer>;
 export async function updateSettingGenery<Key extends keyof GeneralSetting>(
   operation: GeneralChange,
   key: Key,
   value: GeneralSetting[Key],
-): Promise<boolean>;
+): Promise<Answer>;
 export async function updateSettingGenery(
   operation: Operation,
   key?: keyof GeneralSetting,
   value?: unknown,
-): Promise<boolean> {
-  if (key) {
-    const { code } = await requestInTime("profile/OperationGeneralSetting", { operation, [key]: value });
-    // The main window downloads files automatically by these two values.
-    if (key === "isAutoDownload" || key === "autoDownloadSize")
-      corpConfig.needUpdateConfigWithKey(FeatureSwitchKey[key]);
-    if (code !== 0) return false;
-  }
-  const { code, data } = await requestInTime("profile/OperationGeneralSetting", { operation: "get" });
-  if (code !== 0 || !data) return key !== undefined;
+): Promise<Answer> {
+  const answer = await requestInTime("profile/OperationGeneralSetting", { operation, ...(key && { [key]: value }) });
+  // The main window downloads files automatically by these two values.
+  if (key === "isAutoDownload" || key === "autoDownloadSize") corpConfig.needUpdateConfigWithKey(FeatureSwitchKey[key]);
+  if (answer.code !== 0) return answer;
+  const { code, data } = key ? await requestInTime("profile/OperationGeneralSetting", { operation: "get" }) : answer;
+  if (code !== 0 || !data) return answer;
   const autoDownloadSize = toMegabytes(data.autoDownloadSize);
   await setItem("OperationGeneralSetting", { ...data, autoDownloadSize }, true);
-  return true;
+  return answer;
 }
 
 /**

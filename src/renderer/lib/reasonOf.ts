@@ -1,5 +1,6 @@
 import type { NativeResult } from "../../bridge/native.ts";
 import { UNREACHABLE } from "../../common/codes/serverError.ts";
+import { toast } from "./appHelper.ts";
 import { t } from "./translator.ts";
 
 /** The reason for a refusal, as a text for the person. Some commands have it as their data. */
@@ -9,4 +10,10 @@ export function reasonOf(
 ): string {
   const said = message || (typeof data === "string" && data);
   return said || (code === UNREACHABLE ? t("网络不可用，请稍后再试") : otherwise);
+}
+
+/** For a command after whose success nothing needs to be said: shows why it was refused. */
+export async function explainRefusal(answered: Promise<NativeResult>, otherwise?: string): Promise<void> {
+  const answer = await answered;
+  if (answer.code !== 0) toast(reasonOf(answer, otherwise));
 }

@@ -13,7 +13,7 @@ import { collectedAs } from "../lib/message/keeping.ts";
 import { getCurrConv } from "../lib/message/rights.ts";
 import { isSendFail } from "../lib/message/state.ts";
 import { fullPicture } from "../lib/messageAccess/pictures.ts";
-import { reasonOf } from "../lib/reasonOf.ts";
+import { explainRefusal, reasonOf } from "../lib/reasonOf.ts";
 import { getSwitch } from "../lib/switches.ts";
 import { t, tc } from "../lib/translator.ts";
 import { getItem, setItem } from "../lib/userSetting.ts";
@@ -64,7 +64,7 @@ async function recallAdvice(message: PageMessage): Promise<string> {
 
 export async function deleteMsg(message: PageMessage): Promise<void> {
   const isWanted = await agrees({ message: tc("是否删除该消息?", 1), buttons: [t("取消"), t("删除")] });
-  if (isWanted && !(await useMessage().deleteMessages([message]))) toast(t("操作失败，请重试！"));
+  if (isWanted) await explainRefusal(useMessage().deleteMessages([message]), t("操作失败，请重试！"));
 }
 
 export async function favoriteMsg(message: PageMessage, source: MessageSource = MessageSource.main): Promise<void> {

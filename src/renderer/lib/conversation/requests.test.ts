@@ -21,8 +21,8 @@ test.each([
   ["one record", () => requests.ipcGetConversationById(id), undefined],
   ["members", () => requests.getGroupMember(id), { users: [], conversationId: id }],
   ["the unread count", () => requests.ipcGetConversationUnreadCountByConversationId(id), 0],
-  ["the unread mark", () => requests.ipcMarkUnReadByConversationId(id), false],
-])("when the engine refuses %s, callers get an empty answer", async (_, ask, expected) => {
+  ["the unread mark", () => requests.ipcMarkUnReadByConversationId(id), { code: 4 }],
+])("when the engine refuses %s, callers get an empty answer or the refusal", async (_, ask, expected) => {
   engineAnswers({}, { code: 4 });
   expect(await ask()).toEqual(expected);
   expect(conversation_cache.getConv(id)).toMatchObject({ markUnRead: false });
@@ -35,7 +35,7 @@ test("without ids the engine is not asked", async () => {
 
 test("conversations are marked as unread and read in the engine", async () => {
   engineAnswers({});
-  expect(await requests.ipcMarkUnReadByConversationId(id)).toBe(true);
+  await requests.ipcMarkUnReadByConversationId(id);
   expect(conversation_cache.getConv(id)?.markUnRead).toBe(true);
   requests.ipcClearConversationUnreadCountByConversationId(id);
   expect(conversation_cache.getConv(id)).toMatchObject({ markUnRead: false, unreadCount: 0 });

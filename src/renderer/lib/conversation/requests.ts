@@ -1,7 +1,7 @@
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
-import type { DataOf } from "../../../bridge/native.ts";
+import type { DataOf, ResultOf } from "../../../bridge/native.ts";
 import { FILE_ASSISTANT, SERVICE_NOTIFICATIONS } from "../../../common/conversationKind.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { error } from "../log.ts";
@@ -74,9 +74,10 @@ export function takeBackUnreadMark(conversationId: ConversationId): void {
   request("conversation/clearConversationUnreadCount", { conversationId, seenIds: [] });
 }
 
-/** Answers whether it worked. */
-export async function ipcMarkUnReadByConversationId(conversationId: ConversationId): Promise<boolean> {
-  const { code } = await request("conversation/markAsUnread", { conversationId });
-  if (code === 0) conversation_cache.updateConvKvs(conversationId, { markUnRead: true });
-  return code === 0;
+export async function ipcMarkUnReadByConversationId(
+  conversationId: ConversationId,
+): Promise<ResultOf<"conversation/markAsUnread">> {
+  const answer = await requestInTime("conversation/markAsUnread", { conversationId });
+  if (answer.code === 0) conversation_cache.updateConvKvs(conversationId, { markUnRead: true });
+  return answer;
 }

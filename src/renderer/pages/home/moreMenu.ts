@@ -5,6 +5,8 @@ import { toast } from "../../lib/appHelper.ts";
 import { type Item, showMenu } from "../../lib/contextMenu.ts";
 import { openHelp } from "../../lib/help.ts";
 import { openUrl } from "../../lib/links/clicks.ts";
+import { explainRefusal, reasonOf } from "../../lib/reasonOf.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import { useSetting } from "../../store/modules/Setting.ts";
@@ -74,15 +76,11 @@ function breakItem(): Item[][number] {
 }
 
 /** The engine tells all windows by a push. */
-async function rest(state: "restNone" | "restShort" | "restOffDuty"): Promise<void> {
-  const { code } = await request("profile/rest", { state });
-  if (code !== 0) tellFailure();
-}
+const rest = (state: "restNone" | "restShort" | "restOffDuty") =>
+  explainRefusal(requestInTime("profile/rest", { state }));
 
 async function openManagerWithWeb(): Promise<void> {
-  const { code, data } = await request("message/getAdminUrl", { messageType: 1011, url: "", loginType: "" });
-  if (code === 0 && data.url) openUrl(data.url);
-  else tellFailure();
+  const answer = await requestInTime("message/getAdminUrl", { messageType: 1011, url: "", loginType: "" });
+  if (answer.code === 0 && answer.data.url) openUrl(answer.data.url);
+  else toast(reasonOf(answer));
 }
-
-const tellFailure = () => toast(t("操作失败"));

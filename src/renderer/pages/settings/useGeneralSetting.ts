@@ -2,7 +2,7 @@ import { ref } from "vue";
 import type { GeneralSetting } from "../../../bridge/settings.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { type GeneralChange, updateFileDownLoadSetting, updateSettingGenery } from "../../lib/fileSetting.ts";
-import { t } from "../../lib/translator.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 
 /** The person's general settings. If a change is refused, the stored value is shown again. */
 export function useGeneralSetting() {
@@ -29,11 +29,11 @@ export function useGeneralSetting() {
     const before = shown[key];
     shown[key] = value;
     changes++;
-    const isStored = await updateSettingGenery(operation, key, inEngine);
+    const answer = await updateSettingGenery(operation, key, inEngine);
     changes++;
-    if (isStored) return true;
+    if (answer.code === 0) return true;
     if (shown[key] === value) shown[key] = before;
-    toast(t("操作失败"));
+    toast(reasonOf(answer));
     return false;
   }
 

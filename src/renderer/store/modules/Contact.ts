@@ -2,12 +2,13 @@ import { defineStore } from "pinia";
 import { ref } from "vue";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
-import type { ResultOf } from "../../../bridge/native.ts";
-import type { DepartmentId, ExternalApplyRecord, ExternalSearchRecord } from "../../../bridge/people.ts";
+import type { ArgsOf, ResultOf } from "../../../bridge/native.ts";
+import type { ExternalApplyRecord, ExternalSearchRecord } from "../../../bridge/people.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import type { ExternalOperateType } from "../../../common/codes/user.ts";
 import { fileCache } from "../../lib/fileCache.ts";
 import { fileInLocal } from "../../lib/filePathUtil.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
 import { getSwitch } from "../../lib/switches.ts";
 
 /** A person's applications and choices in the directory. The rows of the directory come from `lib/directory`. */
@@ -35,18 +36,11 @@ export const useContact = defineStore("Contact", () => {
     nameRules.value = Boolean(await getSwitch(FeatureSwitchKey.isNickNameHasPriority));
   }
 
-  async function changeFrequentContacts(change: { userIds: UserId[]; isAdd: boolean }): Promise<boolean> {
-    const { code } = await request("conversation/changeFrequentContacts", change);
-    return code === 0;
-  }
+  const changeFrequentContacts = (change: ArgsOf<"conversation/changeFrequentContacts">) =>
+    requestInTime("conversation/changeFrequentContacts", change);
 
-  async function changeFrequentDepartments(change: {
-    departmentIds: DepartmentId[];
-    isAdd: boolean;
-  }): Promise<boolean> {
-    const { code } = await request("conversation/changeFrequentDepartments", change);
-    return code === 0;
-  }
+  const changeFrequentDepartments = (change: ArgsOf<"conversation/changeFrequentDepartments">) =>
+    requestInTime("conversation/changeFrequentDepartments", change);
 
   /** Lists the applications at once, and adds the pictures when they are there. */
   async function getApplyList(): Promise<void> {

@@ -1,11 +1,10 @@
 import { defineStore } from "pinia";
 import { type Ref, ref } from "vue";
-import { request } from "../../../bridge/ipcBridge.ts";
 import type { ArgsOf, ResultOf } from "../../../bridge/native.ts";
 import { ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import type { GeneralSetting } from "../../../bridge/settings.ts";
 import { Event } from "../../lib/event.ts";
-import { error } from "../../lib/log.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
 import { setItem } from "../../lib/userSetting.ts";
 
 type MessageSetting = ArgsOf<"profile/OperationMessageSetting">;
@@ -15,19 +14,17 @@ export const useSetting = defineStore("Setting", () => {
   const fontSize = ref<GeneralSetting["fontSize"]>(0);
   const debugMode = ref(false);
 
-  /** Answers nothing when the engine refuses: then callers keep the old value. */
   async function operationMsgPushSetting(change: {
     opt: MessageSetting["operation"];
     changeKey?: "isShowTips" | "isShowSummary";
     changeValue?: boolean;
-  }): Promise<ResultOf<"profile/OperationMessageSetting"> | undefined> {
-    if (!change) return void error("operationMsgPushSetting invalid param");
+  }): Promise<ResultOf<"profile/OperationMessageSetting">> {
     const { opt, changeKey, changeValue = false } = change;
-    const result = await request("profile/OperationMessageSetting", {
+    const result = await requestInTime("profile/OperationMessageSetting", {
       operation: opt,
       ...(changeKey && { [changeKey]: changeValue }),
     });
-    if (result.code !== 0) return undefined;
+    if (result.code !== 0) return result;
     if (opt === "get") {
       const { isShowTips, isShowSummary, containExternalImportantContact } = result.data;
       await setItem("isShowTips", isShowTips ?? false);
@@ -48,7 +45,7 @@ export const useSetting = defineStore("Setting", () => {
     userIds?: ImportantContacts["userIds"];
   }): Promise<ResultOf<"profile/OperationImportantContacts">> {
     const given = userIds?.length ? { userIds } : {};
-    const result = await request("profile/OperationImportantContacts", { operation: opt, ...given });
+    const result = await requestInTime("profile/OperationImportantContacts", { operation: opt, ...given });
     if (result.code === 0) {
       const { userIdList } = result.data;
       await Promise.all([

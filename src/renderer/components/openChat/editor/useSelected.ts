@@ -88,7 +88,7 @@ export function useSelected() {
     const id = store.currentConversationId;
     const failed: PageMessage[] = [];
     for (const message of messages) {
-      if (!(await store.deleteMessages([message]))) failed.push(message);
+      if ((await store.deleteMessages([message])).code !== 0) failed.push(message);
       if (message === messages[0]) leave();
     }
     if (failed.length === 0) return;

@@ -2,8 +2,9 @@ import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { MenuItem } from "../../../../bridge/menu.ts";
 import type { DepartmentRecord, UserInRow, UserRecord } from "../../../../bridge/people.ts";
-import { agrees, ask, toast } from "../../../lib/appHelper.ts";
+import { agrees, ask } from "../../../lib/appHelper.ts";
 import { type NodeConfig, NodeKind } from "../../../lib/directory/nodes.ts";
+import { explainRefusal } from "../../../lib/reasonOf.ts";
 import { t } from "../../../lib/translator.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { useContact } from "../../../store/modules/Contact.ts";
@@ -49,21 +50,16 @@ async function personMenu({ userId, name, isUserDeleted }: UserInRow, removed: (
   const items: Item[] = [
     {
       label: isFavourite ? t("移除收藏联系人") : t("设为收藏联系人"),
-      click: () => explain(useContact().changeFrequentContacts({ userIds: [userId], isAdd: !isFavourite })),
+      click: () => explainRefusal(useContact().changeFrequentContacts({ userIds: [userId], isAdd: !isFavourite })),
     },
     {
       label: isImportant ? t("取消消息特别提醒") : remind,
-      click: () => explain(changeImportance(person, opt)),
+      click: () => explainRefusal(useSetting().operationImportantContacts({ opt, userIds: [userId] })),
     },
   ];
   return isExternal && isAccepted
     ? [...items, { label: t("删除外部联系人"), click: () => remove(person, removed) }]
     : items;
-}
-
-async function changeImportance({ userId }: UserRecord, opt: "add" | "delete"): Promise<boolean> {
-  const { code } = await useSetting().operationImportantContacts({ opt, userIds: [userId] });
-  return code === 0;
 }
 
 async function remove(person: UserRecord, removed: () => void): Promise<void> {
@@ -72,7 +68,7 @@ async function remove(person: UserRecord, removed: () => void): Promise<void> {
 }
 
 function groupItem({ conversationId }: ConversationRecord): Item {
-  const click = () => explain(useMessage().setCollected({ conversationId, isCollect: false }));
+  const click = () => explainRefusal(useMessage().setCollected({ conversationId, isCollect: false }));
   return { label: t("从通讯录移除"), click };
 }
 
@@ -84,7 +80,7 @@ async function departmentMenu(department: DepartmentRecord, endSearch: () => voi
   const favourite: Item = {
     label: isFavourite ? t("取消收藏") : t("收藏部门"),
     click: () =>
-      explain(useContact().changeFrequentDepartments({ departmentIds: [departmentId], isAdd: !isFavourite })),
+      explainRefusal(useContact().changeFrequentDepartments({ departmentIds: [departmentId], isAdd: !isFavourite })),
   };
   // The organisation itself is always visible, so it is not offered as a favourite.
   const isOffered = isFavourite || superiorDepartmentId !== undefined;
@@ -92,9 +88,4 @@ async function departmentMenu(department: DepartmentRecord, endSearch: () => voi
     if (await talkToDepartment(department)) endSearch();
   };
   return [{ label: t("发起群聊"), click: talk }, ...(isOffered ? [favourite] : [])];
-}
-
-/** Shows a failure. After a success the rows are updated by pushes. */
-async function explain(done: Promise<boolean>): Promise<void> {
-  if (!(await done)) toast(t("操作失败"));
 }

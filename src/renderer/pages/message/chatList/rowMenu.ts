@@ -13,6 +13,7 @@ import {
 } from "../../../lib/conversation/requests.ts";
 import { isMaster, standingOf } from "../../../lib/conversation/rights.ts";
 import { conversationKind, hasFlag, isExternalConv, isGroupConversation } from "../../../lib/conversation/rules.ts";
+import { explainRefusal } from "../../../lib/reasonOf.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
@@ -59,26 +60,26 @@ export async function rowMenu(conversation: ConversationRecord, helpers: Leaving
         click: () =>
           isMarked
             ? ipcClearConversationUnreadCountByConversationId(conversationId)
-            : explain(ipcMarkUnReadByConversationId(conversationId)),
+            : explainRefusal(ipcMarkUnReadByConversationId(conversationId)),
       },
       {
         label: isStickied ? t("取消置顶") : t("置顶"),
-        click: () => explain(store.setTopConversation({ conversationId, isTop: !isStickied })),
+        click: () => explainRefusal(store.setTopConversation({ conversationId, isTop: !isStickied })),
       },
       isGroup &&
         !isGone && {
           label: isCollect ? t("从通讯录中移除") : t("保存到通讯录"),
-          click: () => explain(store.setCollected({ conversationId, isCollect: !isCollect })),
+          click: () => explainRefusal(store.setCollected({ conversationId, isCollect: !isCollect })),
         },
       canMute && {
         label: isBlocked ? t("新消息提醒") : t("消息免打扰"),
         enabled: !isGroup || !isGone,
-        click: () => explain(store.blockConversation({ conversationId, isBlocked: !isBlocked })),
+        click: () => explainRefusal(store.blockConversation({ conversationId, isBlocked: !isBlocked })),
       },
     ],
     isGroup ? await groupItems(conversation, userId) : [],
     [
-      { label: t("移除"), click: () => explain(store.removeConversation(conversationId)) },
+      { label: t("移除"), click: () => explainRefusal(store.removeConversation(conversationId)) },
       !isFolder(conversation) && {
         label: t("清空聊天记录"),
         click: () => clearHistory(conversation, helpers.nameIt()),
@@ -122,14 +123,9 @@ async function copyId(id: ConversationId): Promise<void> {
   toast(t("复制成功"));
 }
 
-/** Shows a failure. After a success the rows are updated by pushes. */
-async function explain(done: Promise<boolean>): Promise<void> {
-  if (!(await done)) toast(t("操作失败"));
-}
-
 async function clearHistory({ conversationId }: ConversationRecord, name: string): Promise<void> {
   const message = t("是否清空“{a}”的所有聊天记录？", { a: name });
   if (!(await agrees({ message, isDangerous: true }))) return;
-  await explain(useMessage().deleteConversationMessages(conversationId));
+  await explainRefusal(useMessage().deleteConversationMessages(conversationId));
   lastMessageCache.deleteWithConvId(conversationId);
 }

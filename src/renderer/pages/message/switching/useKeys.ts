@@ -1,11 +1,10 @@
 import { onScopeDispose } from "vue";
 import { ipcSend } from "../../../../bridge/pageHelpers.ts";
 import { toggleHistoryBar } from "../../../components/openChat/historyBar.ts";
-import { toast } from "../../../lib/appHelper.ts";
 import { Event } from "../../../lib/event.ts";
 import { isForInputMethod } from "../../../lib/keyboard.ts";
+import { explainRefusal } from "../../../lib/reasonOf.ts";
 import { topDialog } from "../../../lib/topLayer.ts";
-import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { openFirst, openLast, openNextUnread } from "../../../store/switching/steps.ts";
 
@@ -43,5 +42,5 @@ export function useKeys(isInFront: () => boolean): void {
 async function removeOpenConversation(): Promise<void> {
   const store = useMessage();
   const id = store.currentConversationId;
-  if (id && !(await store.removeConversation(id))) toast(t("操作失败"));
+  if (id) await explainRefusal(store.removeConversation(id));
 }

@@ -98,6 +98,6 @@ test.each([
   const store = useMessage();
   store.ADD_OR_UPDATE_CONVERSATION({ conversationId: id, status: 0, modifyTime: 1 } as ConversationRecord);
   answer(code);
-  expect(await store.removeConversation(id)).toBe(!stays);
+  expect((await store.removeConversation(id)).code).toBe(code);
   expect(store.conversations).toHaveLength(stays ? 1 : 0);
 });

@@ -1,7 +1,7 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import { broadcast, onPush, removePushListener, request } from "../../../../bridge/ipcBridge.ts";
-import type { AnyPush, ArgsOf, NativeResult } from "../../../../bridge/native.ts";
+import type { AnyPush, ArgsOf, NativeResult, ResultOf } from "../../../../bridge/native.ts";
 import { SERVER_ERROR } from "../../../../common/codes/serverError.ts";
 import { EXTERNAL_FOLDER } from "../../../../common/conversationKind.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
@@ -135,10 +135,12 @@ export function groupActions(
   }
 
   /** Its draft is kept, and is there when it is opened again. */
-  async function removeConversation(conversationId: ConversationId): Promise<boolean> {
-    if (!isDone(await requestInTime("conversation/removeConversation", { conversationId }))) return false;
-    lists.REMOVE_CONVERSATION(conversationId);
-    return true;
+  async function removeConversation(
+    conversationId: ConversationId,
+  ): Promise<ResultOf<"conversation/removeConversation">> {
+    const answer = await requestInTime("conversation/removeConversation", { conversationId });
+    if (isDone(answer)) lists.REMOVE_CONVERSATION(conversationId);
+    return answer;
   }
 
   return {
@@ -154,15 +156,14 @@ export function groupActions(
 
     removeConversationMembers,
     resortConversationMember: (order: ArgsOf<"conversation/resortConversationMember">) =>
-      requestInTime("conversation/resortConversationMember", order).then(isDone),
+      requestInTime("conversation/resortConversationMember", order),
     publishConversationNotice: (notice: ArgsOf<"conversation/publishConversationNotice">) =>
       requestInTime("conversation/publishConversationNotice", notice),
     setTopConversation: (change: ArgsOf<"conversation/topConversation">) =>
-      requestInTime("conversation/topConversation", change).then(isDone),
+      requestInTime("conversation/topConversation", change),
     blockConversation: (change: ArgsOf<"conversation/blockConversation">) =>
-      requestInTime("conversation/blockConversation", change).then(isDone),
-    setCollected: (change: ArgsOf<"conversation/setCollected">) =>
-      requestInTime("conversation/setCollected", change).then(isDone),
+      requestInTime("conversation/blockConversation", change),
+    setCollected: (change: ArgsOf<"conversation/setCollected">) => requestInTime("conversation/setCollected", change),
     updateConversationTime,
   };
 }
@@ -177,13 +178,13 @@ async function removeConversationMembers(change: ArgsOf<"conversation/removeConv
 const updateConversationTime = (change: ArgsOf<"conversation/updateConversationTime">) =>
   request("conversation/updateConversationTime", change).then(isDone);
 
-async function deleteConversationMessages(conversationId: ConversationId): Promise<boolean> {
-  const conversation = conversation_cache.getConv(conversationId);
-  if (!conversation) return false;
-  if (isExternalConv(conversation)) {
+async function deleteConversationMessages(
+  conversationId: ConversationId,
+): Promise<ResultOf<"message/deleteConversationMessages">> {
+  if (isExternalConv(conversation_cache.getConv(conversationId))) {
     for (const id of [conversationId, EXTERNAL_FOLDER]) lastMessageCache.deleteWithConvId(id);
   }
-  return requestInTime("message/deleteConversationMessages", { conversationId }).then(isDone);
+  return requestInTime("message/deleteConversationMessages", { conversationId });
 }
 
 /** Asks again after the person has authorised it. Nothing when they do not. */

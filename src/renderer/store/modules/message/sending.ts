@@ -1,5 +1,5 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
-import type { ArgsOf } from "../../../../bridge/native.ts";
+import type { ArgsOf, ResultOf } from "../../../../bridge/native.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { error } from "../../../lib/log.ts";
@@ -41,17 +41,17 @@ export function sendingActions(messages: Pick<OpenMessages, "inTurn" | "DEL_MESS
   /** Deletes messages for this person only. */
   async function deleteMessages(
     entries: readonly Pick<MessageEntry, "conversationId" | "messageId">[],
-  ): Promise<boolean> {
+  ): Promise<ResultOf<"message/deleteMessages">> {
     const messageIds = entries.map(({ messageId }) => messageId);
-    const { code } = await request("message/deleteMessages", { messageIds });
-    if (code !== 0) return false;
+    const answer = await requestInTime("message/deleteMessages", { messageIds });
+    if (answer.code !== 0) return answer;
     for (const { conversationId: id, messageId } of entries) {
       if (lastMessageCache.get(id)?.messageId === messageId) lastMessageCache.deleteWithConvId(id);
     }
     // Lines that only this page knows are removed here; the engine tells of the others.
     const notices = entries.filter(isLocalNotice).map(({ messageId }) => messageId);
     if (notices.length > 0) messages.inTurn(() => messages.DEL_MESSAGES(notices));
-    return true;
+    return answer;
   }
 
   /** An administrator's answer to somebody who wants to sign in on a new device. Answers whether it was accepted. */
