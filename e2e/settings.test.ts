@@ -199,7 +199,7 @@ test("a password is changed only if all fields are right", async () => {
   await attempt([PASSWORD, "short", "short"], "密码须为8-16位，同时包含数字和字母");
   await attempt(["wrong1234", "newpass123", "newpass123"], "旧密码不正确，请重新输入");
   await ask(page, "debug/disturb", { command: "profile/changePassword", code: 4, times: 1 });
-  await attempt([PASSWORD, "newpass123", "newpass123"], "网络错误");
+  await attempt([PASSWORD, "newpass123", "newpass123"], "网络不可用，请稍后再试");
 
   const count = (await callsOf(page, "profile/changePassword")).length;
   await repeated!.focus();
@@ -260,7 +260,7 @@ test("the download folder can be changed, and signing out can delete received fi
   };
   await ask(page, "debug/disturb", { command: "profile/clearAccountInfo", code: 4, times: 1 });
   await leave();
-  await settings.getByText("退出登录失败，请重试").waitFor();
+  await settings.getByText("网络不可用，请稍后再试").waitFor();
   expect(readdirSync(own)).toContain("report.pdf");
   await leave();
   await dialog.getByText(join(own, "form.docx")).waitFor();

@@ -28,6 +28,7 @@ import {
 } from "../lib/message/kinds.ts";
 import { linkBehind } from "../lib/message/linkBehind.ts";
 import { withWholeRecords } from "../lib/messageAccess/wholeRecords.ts";
+import { reasonOf } from "../lib/reasonOf.ts";
 import { requestInTime } from "../lib/requestInTime.ts";
 import { t } from "../lib/translator.ts";
 import { chooseChats } from "./chatChoice.ts";
@@ -222,12 +223,13 @@ async function deliverTo(
   let arrived = 0;
   let isFinal = true;
   for (const [at, send] of sends.entries()) {
-    const { code, message } = await send(chat, `${delivery}/${chat.conversationId}/${at}`);
+    const answer = await send(chat, `${delivery}/${chat.conversationId}/${at}`);
+    const { code, message } = answer;
     if (code === 0) {
       arrived++;
       continue;
     }
-    reasons.add(code === UNREACHABLE ? t("网络不可用，请稍后再试") : message || t("发送失败"));
+    reasons.add(reasonOf(answer, t("发送失败")));
     // Whatever is refused by a rule is refused with a reason.
     isFinal = Boolean(message) && code !== UNREACHABLE && code !== DISK_FULL;
     if (!isFinal || !(await takesMessages(chat))) break;

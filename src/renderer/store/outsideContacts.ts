@@ -4,6 +4,7 @@ import { SERVER_ERROR } from "../../common/codes/serverError.ts";
 import { ExternalOperateType } from "../../common/codes/user.ts";
 import { agrees, toast } from "../lib/appHelper.ts";
 import { ACTION } from "../lib/permission/constant.ts";
+import { reasonOf } from "../lib/reasonOf.ts";
 import { t } from "../lib/translator.ts";
 import { windowManager } from "../lib/windowManager.ts";
 import { externalContactTool } from "./externalContactTool.ts";
@@ -55,8 +56,8 @@ async function operate(
   if (result?.code === 0) return true;
   // Without a result the person has been told why. An expired authorisation is being renewed.
   if (!result || result.code === externalContactTool.ErrorCode.authExpired) return false;
-  const { message } = (result.data ?? {}) as { message?: string };
-  if (result.code !== SERVER_ERROR.KAddNeedVerifyRealName) toast(message || t("操作失败，请重试！"));
+  const message = reasonOf(result, t("操作失败，请重试！"));
+  if (result.code !== SERVER_ERROR.KAddNeedVerifyRealName) toast(message);
   else if (await agrees({ title: t("添加前需实名认证"), message })) windowManager.showVerifyRealNameWin();
   return false;
 }

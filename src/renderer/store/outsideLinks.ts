@@ -1,11 +1,12 @@
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { request } from "../../bridge/ipcBridge.ts";
+import type { NativeResult } from "../../bridge/native.ts";
 import { ipcSend } from "../../bridge/pageHelpers.ts";
 import type { Found } from "../../bridge/relayedMessages.ts";
-import { UNREACHABLE } from "../../common/codes/serverError.ts";
 import { toParams } from "../../common/urlHelper.ts";
 import { ask } from "../lib/appHelper.ts";
 import { Event } from "../lib/event.ts";
+import { reasonOf } from "../lib/reasonOf.ts";
 import { requestInTime } from "../lib/requestInTime.ts";
 import { t } from "../lib/translator.ts";
 import { agreesToChat, newChat } from "./askedChat.ts";
@@ -51,10 +52,7 @@ function jumpTo(found: Found): void {
   ipcSend("resetCurrentConversation", found);
 }
 
-const failure = (code: number, msg: string): Found => ({
-  err: 1,
-  msg: code === UNREACHABLE ? t("网络连接错误，请检查网络") : msg,
-});
+const failure = (answer: NativeResult, otherwise: string): Found => ({ err: 1, msg: reasonOf(answer, otherwise) });
 
 const application = ({ agentid = "", corpid = "" }: Parameters) => ({
   agentId: Number.parseInt(agentid, 10) || 0,
@@ -62,8 +60,8 @@ const application = ({ agentid = "", corpid = "" }: Parameters) => ({
 });
 
 async function chatCalled(chatId: string, given: Parameters): Promise<Found> {
-  const { code, data } = await requestInTime("conversation/exchangeChatIdToRoomId", { chatId, ...application(given) });
-  return code === 0 ? known(data.conversationId) : failure(code, t("会话id不合法"));
+  const answer = await requestInTime("conversation/exchangeChatIdToRoomId", { chatId, ...application(given) });
+  return answer.code === 0 ? known(answer.data.conversationId) : failure(answer, t("会话id不合法"));
 }
 
 async function known(id: ConversationId): Promise<Found> {
@@ -78,11 +76,12 @@ async function chatWith(names: string[], given: Parameters): Promise<Found | und
   const pairs = exchanged.code === 0 ? exchanged.data.zorbinUserId2UserId : [];
   const people = pairs.flatMap((pair) => Object.values(pair) as UserId[]);
   // If one of the people is unknown, this would open a conversation with the wrong members.
-  if (people.length === 0 || people.length < names.length) return failure(exchanged.code, t("用户信息获取失败"));
+  if (people.length === 0 || people.length < names.length) return failure(exchanged, t("用户信息获取失败"));
 
-  const { code, data } = await requestInTime("conversation/canOpenConversation", { userIds: people });
+  const opened = await requestInTime("conversation/canOpenConversation", { userIds: people });
+  const { code, data } = opened;
   if (code === 0 && data.conversationId) return known(data.conversationId);
-  if (code !== MUST_BE_CREATED) return failure(code, t("打开会话失败"));
+  if (code !== MUST_BE_CREATED) return failure(opened, t("打开会话失败"));
   const members = data.userIdList ?? people;
   // Any program and any web page can open such a link, so nobody gets into a group by it without the person's will.
   const chat = await newChat(members);
@@ -97,8 +96,9 @@ async function chatWith(names: string[], given: Parameters): Promise<Found | und
 async function launch({ type, launch_code, is_video: isVideo = "0" }: Parameters): Promise<void> {
   if (type !== "openvoip") return;
   if (!launch_code) return explain(t("参数错误"));
-  const { code, data, message } = await requestInTime("workbench/checkLaunchCode", { launch_code });
-  if (code !== 0) return explain(message || t("网络连接错误，请检查网络"));
+  const answer = await requestInTime("workbench/checkLaunchCode", { launch_code });
+  if (answer.code !== 0) return explain(reasonOf(answer));
+  const { data } = answer;
   if (data.type === "multi_voip") await checkAndOpenMultiVoip(data.multi_users, data.agentid, isVideo);
   else await checkAndOpenVoip(data.vid ? { userId: data.vid, type: 1, isVideo } : { novid: true });
 }

@@ -7,6 +7,8 @@ import { toast } from "../lib/appHelper.ts";
 import { canCarryCalls } from "../lib/callMedia/ability.ts";
 import type { CheckParams, CheckResult } from "../lib/permission/checker.ts";
 import { $permission } from "../lib/permission/permission.ts";
+import { reasonOf } from "../lib/reasonOf.ts";
+import { requestInTime } from "../lib/requestInTime.ts";
 import { checkMeetingStatus } from "../lib/runningTalk.ts";
 import { t } from "../lib/translator.ts";
 import { userPool } from "../lib/userPool.ts";
@@ -117,8 +119,9 @@ export async function checkAndOpenMultiVoip(
 ): Promise<void> {
   if (!(await $permission.isVoipPermissionOpened())) return explain(t("管理员未开启音视频通话功能"));
   const asked = { userList: people.map(({ user_id }) => user_id), agentId: Number(agentId) };
-  const { code, data } = await request("workbench/checkAgentUsersVisible", asked);
-  if (code !== 0) return explain(t("网络连接错误，请检查网络"));
+  const answer = await requestInTime("workbench/checkAgentUsersVisible", asked);
+  if (answer.code !== 0) return explain(reasonOf(answer));
+  const { data } = answer;
   if (data.invisible_list.length > 0 || data.invalid_list.length > 0) return;
   await checkAuthAndOpenMultiVoip(
     isVideo,

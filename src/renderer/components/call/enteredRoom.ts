@@ -2,6 +2,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { error } from "../../lib/log.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { windowManager } from "../../lib/windowManager.ts";
@@ -14,11 +15,11 @@ export interface RunningCall {
 /** Joins a running group call, or comes back to a call after a break. Answers whether the person is in the room. */
 export async function joinCall({ roomId, isVideo }: RunningCall, beside: object = {}): Promise<boolean> {
   const entering = { ...beside, roomId, isOpenVideo: isVideo, reenter: true, deviceType: 64 } as const;
-  const { code } = await requestInTime("voip/enterVoipRoom", entering);
+  const answer = await requestInTime("voip/enterVoipRoom", entering);
   const roomType = isVideo ? VoipRoomType.kMultiVideoType : VoipRoomType.kMultiVoiceType;
   const isIn =
-    code === 0 && (await showRoom(roomId, () => windowManager.showVoipWin({ roomId, roomType, isMulti: true })));
-  if (!isIn) toast(t("加入失败，请重试"));
+    answer.code === 0 && (await showRoom(roomId, () => windowManager.showVoipWin({ roomId, roomType, isMulti: true })));
+  if (!isIn) toast(reasonOf(answer, t("加入失败，请重试")));
   return isIn;
 }
 

@@ -1,12 +1,14 @@
+import type { NativeResult } from "../../../bridge/native.ts";
 import { VoipErrorType } from "../../../common/codes/call.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { t } from "../../lib/translator.ts";
 
 /** Some engines answer this code instead of `kSendMessageOtherNotYourFriend`. */
 const NO_CONTACT = 60;
 
-/** Why nobody could be rung. */
-export function whyNotRung(code: number): string {
-  switch (code) {
+/** Why nobody could be rung. The engine sends no text with these codes. */
+export function whyNotRung(answer: NativeResult): string {
+  switch (answer.code) {
     case VoipErrorType.kMultiTerminalTalking:
       return t("其他终端已在通话中");
     case NO_CONTACT:
@@ -19,6 +21,6 @@ export function whyNotRung(code: number): string {
     case VoipErrorType.kSendMessageOtherCloseExt:
       return t("对方无外部联系人权限，发起通话失败");
     default:
-      return t("呼叫失败");
+      return reasonOf(answer, t("呼叫失败"));
   }
 }

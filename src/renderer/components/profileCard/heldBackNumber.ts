@@ -2,6 +2,7 @@ import { ref, watch } from "vue";
 import type { UserId } from "../../../bridge/ids.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { showPermissionDialog } from "../../lib/permission/util.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { t } from "../../lib/translator.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { holdCard } from "./useClosing.ts";
@@ -23,9 +24,10 @@ export function useHeldBackNumber(userId: () => UserId | undefined) {
     const answer = await holdCard(user.queryUserMobile({ userIds: [asked] }));
     if (asked !== userId()) return;
     isRevealing.value = false;
-    if (!answer) return toast(t("查看手机号失败"));
-    revealed.value = answer.mobileMap[0]?.mobile ?? "";
-    if (answer.overLimit) showPermissionDialog({ message: answer.overLimitMessage, buttons: [t("确定")] });
+    if (answer.code !== 0) return toast(reasonOf(answer, t("查看手机号失败")));
+    const { mobileMap, overLimit, overLimitMessage } = answer.data;
+    revealed.value = mobileMap[0]?.mobile ?? "";
+    if (overLimit) showPermissionDialog({ message: overLimitMessage, buttons: [t("确定")] });
   }
 
   return { revealed, isRevealing, reveal };

@@ -6,6 +6,7 @@ import { escapePortInUrl } from "../links/addresses.ts";
 import { error } from "../log.ts";
 import { isCaboraFileMsg, isNotaroMsg, type SomeMessage } from "../message/kinds.ts";
 import { imageLocalPath } from "../messageAccess/pictures.ts";
+import { reasonOf } from "../reasonOf.ts";
 import { t } from "../translator.ts";
 import { windowManager } from "../windowManager.ts";
 import { caboraIpc } from "./caboraIpc.ts";
@@ -67,8 +68,8 @@ export const openPlace = ({ spaceId = "", destId = "", fileId = "" }: NonNullabl
   tellFailure(caboraIpc.openCaboraEx(spaceId, destId, fileId));
 
 async function tellFailure(opening: Promise<Pick<NativeResult, "code" | "message">>): Promise<void> {
-  const { code, message } = await opening;
-  if (code !== 0) toast(message || t("无法打开此链接"));
+  const answer = await opening;
+  if (answer.code !== 0) toast(reasonOf(answer, t("无法打开此链接")));
 }
 
 export const isNotaroUrl = (url = "") => url.includes("/cgi-bin/doc/");

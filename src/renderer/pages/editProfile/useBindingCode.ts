@@ -1,4 +1,5 @@
 import { computed, onBeforeUnmount, ref } from "vue";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { countLimitCheck, updateVerifyCodeCount, verifyHint } from "../../lib/verifyHelper.ts";
@@ -25,9 +26,9 @@ export function useBindingCode() {
     try {
       const limit = await countLimitCheck(mobile);
       if (limit.isOverLimit) return t(verifyHint.overLimit);
-      const { code, message } = await requestInTime("profile/SendModifyMobileCheckCode", { internationCode, mobile });
+      const answer = await requestInTime("profile/SendModifyMobileCheckCode", { internationCode, mobile });
       await updateVerifyCodeCount(mobile, limit.count);
-      if (code !== 0) return message || t("发送失败");
+      if (answer.code !== 0) return reasonOf(answer, t("发送失败"));
       now.value = performance.now();
       until.value = now.value + WAIT_MS;
       return "";

@@ -4,6 +4,7 @@ import type { DepartmentChain, UserRecord } from "../../../bridge/people.ts";
 import { ProfileField } from "../../../common/codes/user.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { usePushes, useWindowMessage } from "../../lib/listening.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { userPool } from "../../lib/userPool.ts";
@@ -77,18 +78,18 @@ export function useProfile() {
     const changes = changesIn(rows.value, edits);
     if (!changes.name) return refuse(t("姓名不能为空"));
     isSaving.value = true;
-    const { code, message } = await requestInTime("profile/ModifyUserInfo", changes);
+    const answer = await requestInTime("profile/ModifyUserInfo", changes);
     isSaving.value = false;
-    return code === 0 || refuse(message || t("保存失败"));
+    return answer.code === 0 || refuse(reasonOf(answer, t("保存失败")));
   }
 
   async function savePicture(path: string) {
     const before = picture.value;
     picture.value = path;
-    const { code, message } = await requestInTime("profile/ModifyUserAvator", { avatarUrl: path });
-    if (code === 0) return;
+    const answer = await requestInTime("profile/ModifyUserAvator", { avatarUrl: path });
+    if (answer.code === 0) return;
     if (picture.value === path) picture.value = before;
-    refuse(message || t("保存失败"));
+    refuse(reasonOf(answer, t("保存失败")));
   }
 
   return {

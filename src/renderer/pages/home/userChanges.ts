@@ -51,6 +51,6 @@ async function refresh(userIds: UserId[]): Promise<void> {
 /** Reads a hidden phone number again, if the person has already seen it. */
 async function heldBackMobile({ userId, isMobileFilterModeOn, hasMobile }: UserRecord): Promise<string> {
   if (!isMobileFilterModeOn || !hasMobile) return "";
-  const found = await useUser().queryUserMobile({ userIds: [userId] });
-  return found?.mobileMap[0]?.mobile ?? "";
+  const { code, data } = await useUser().queryUserMobile({ userIds: [userId] });
+  return (code === 0 && data.mobileMap[0]?.mobile) || "";
 }

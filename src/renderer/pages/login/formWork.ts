@@ -4,6 +4,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
 import { inTime } from "../../../common/inTime.ts";
 import { error } from "../../lib/log.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { t } from "../../lib/translator.ts";
 import { countLimitCheck, updateVerifyCodeCount, verifyHint } from "../../lib/verifyHelper.ts";
 import { enterHome } from "./enterHome.ts";
@@ -32,7 +33,7 @@ export function formWork(page: { isLogining: boolean; errMsg: string }, router: 
     await updateVerifyCodeCount(target, limit.count);
     const answer = await inTime(sending);
     if (!answer) page.errMsg = t("服务器没有响应，请稍后重试");
-    else if (answer.code !== 0) page.errMsg = answer.message || failure;
+    else if (answer.code !== 0) page.errMsg = reasonOf(answer, failure);
   }
 
   /** Answers false when the person cannot enter; the form shows why. */

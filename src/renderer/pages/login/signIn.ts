@@ -5,6 +5,7 @@ import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { LoginCorpRecord } from "../../../bridge/signIn.ts";
 import { UNREACHABLE } from "../../../common/codes/serverError.ts";
 import { inTime } from "../../../common/inTime.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { t } from "../../lib/translator.ts";
 import { verifyHint } from "../../lib/verifyHelper.ts";
 import { useUser } from "../../store/modules/User.ts";
@@ -59,7 +60,7 @@ export function createSignIn(page: LoginState, router: Router, showForms: () => 
     if (!found) return;
     page.isLogining = false;
     if (found.code !== 0) {
-      page.errMsg = found.message || t("获取企业列表失败");
+      page.errMsg = reasonOf(found, t("获取企业列表失败"));
       return;
     }
     const { corpanyList } = found.data;

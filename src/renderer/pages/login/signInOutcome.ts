@@ -6,6 +6,7 @@ import { UNREACHABLE } from "../../../common/codes/serverError.ts";
 import { Obstacle } from "../../../common/codes/signIn.ts";
 import { dialogBox } from "../../components/dialogWindow/dialogBox.ts";
 import { openWebPage } from "../../lib/help.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { goToStep, toDeviceCheck } from "../../lib/signInSteps.ts";
 import { t } from "../../lib/translator.ts";
 import { isSkipedBind } from "../../lib/userSettingService.ts";
@@ -47,8 +48,7 @@ export function signInOutcome(page: LoginState, { router, enter, showForms }: Wa
   }
 
   async function handleErr(answer: SignInAnswer, failure: string, corp?: LoginCorpRecord): Promise<void> {
-    const { code, message } = answer;
-    const data = answer.data ?? {};
+    const { code, data = {} } = answer;
     switch (code) {
       case UNREACHABLE:
         page.errMsg = t("服务器连接失败，请重试");
@@ -80,7 +80,7 @@ export function signInOutcome(page: LoginState, { router, enter, showForms }: Wa
       case Obstacle.binding:
         return goToStep(router, "modify", { type: "verifyMobile", user: data, code });
       default:
-        page.errMsg = data.message || message || failure;
+        page.errMsg = reasonOf(answer, failure);
     }
   }
 

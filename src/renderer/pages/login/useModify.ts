@@ -9,6 +9,7 @@ import { UNREACHABLE } from "../../../common/codes/serverError.ts";
 import { Obstacle } from "../../../common/codes/signIn.ts";
 import { dialogBox } from "../../components/dialogWindow/dialogBox.ts";
 import { passwordRules } from "../../lib/passwordRules.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { backToLogin, goToStep, type SignInSteps, takeStep, toDeviceCheck } from "../../lib/signInSteps.ts";
 import { getSwitch } from "../../lib/switches.ts";
 import { t } from "../../lib/translator.ts";
@@ -93,7 +94,7 @@ export function useModify() {
     const format = await busy(request("profile/checkPasswordFormat", { password: newPassword }));
     if (!format) return;
     if (format.code !== 0) {
-      page.errMsg = format.message || t("密码格式不正确");
+      page.errMsg = reasonOf(format, t("密码格式不正确"));
       return;
     }
     const oldPassword = page.type === "modifyPassword" ? page.oldPassword : (pass ?? "");
@@ -150,7 +151,7 @@ export function useModify() {
   }
 
   async function handleResult(result: NativeResult<LoginResult | undefined>, failure = t("验证失败")): Promise<void> {
-    const { code, message, data = {} } = result;
+    const { code, data = {} } = result;
     switch (code) {
       case 0:
         return getProfileLogin(data.loginUserId ?? loginUserId);
@@ -167,7 +168,7 @@ export function useModify() {
         loginUserId = data.loginUserId ?? loginUserId;
         return showBinding(data);
       default:
-        page.errMsg = data.message || message || failure;
+        page.errMsg = reasonOf(result, failure);
     }
   }
 

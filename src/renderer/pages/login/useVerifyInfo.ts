@@ -4,6 +4,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
 import type { LoginCorpRecord, LoginResult } from "../../../bridge/signIn.ts";
 import { Obstacle } from "../../../common/codes/signIn.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { backToLogin, goToStep, takeStep } from "../../lib/signInSteps.ts";
 import { t } from "../../lib/translator.ts";
 import { isSkipedBind } from "../../lib/userSettingService.ts";
@@ -137,10 +138,8 @@ export function useVerifyInfo() {
     return goToStep(router, "modify", { type: "resetPassword", pass, corp, user, code, device });
   }
 
-  async function handleError(
-    { code, message, data }: NativeResult<LoginResult | undefined>,
-    failure = t("验证失败"),
-  ): Promise<void> {
+  async function handleError(answer: NativeResult<LoginResult | undefined>, failure = t("验证失败")): Promise<void> {
+    const { code, data } = answer;
     switch (code) {
       case Obstacle.reset:
       case Obstacle.weak:
@@ -156,7 +155,7 @@ export function useVerifyInfo() {
       case Obstacle.binding:
         return goToStep(router, "modify", { type: "verifyMobile", user: data, code, device });
       default:
-        page.errMsg = message || failure;
+        page.errMsg = reasonOf(answer, failure);
     }
   }
 

@@ -60,7 +60,7 @@ export function useCalling(params: RemoteCalling) {
     // The window that has opened this one also sets the id, but perhaps after the first answer.
     ipcSend("setRemoteCallingWinId", await ipcGetCurrentWinId());
     const room = await requestInTime("voip/createVoipRoom", { conversationId, userIds, voipType, roomId: 0 });
-    if (room.code !== 0) return fail(whyNotRung(room.code));
+    if (room.code !== 0) return fail(whyNotRung(room));
     roomId = room.roomId;
     await ipcSetGlobalAttr("remoteRoomId", roomId);
   }

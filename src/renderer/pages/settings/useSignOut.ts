@@ -4,6 +4,7 @@ import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { ask, toast } from "../../lib/appHelper.ts";
 import { mayLeave } from "../../lib/closing.ts";
 import { keptTexts } from "../../lib/keptTexts.ts";
+import { reasonOf } from "../../lib/reasonOf.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 
@@ -30,8 +31,8 @@ export function useSignOut() {
 }
 
 async function leave(removesFiles: boolean): Promise<void> {
-  const { code } = await requestInTime("profile/clearAccountInfo");
-  if (code !== 0) return toast(t("退出登录失败，请重试"));
+  const answer = await requestInTime("profile/clearAccountInfo");
+  if (answer.code !== 0) return toast(reasonOf(answer, t("退出登录失败，请重试")));
   if (removesFiles) await removeFiles();
   ipcSend("logoutSuccess");
 }

@@ -1,5 +1,4 @@
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
-import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcFunctionWarp } from "../../../bridge/pageHelpers.ts";
 import type { PickedRecord } from "../../../bridge/selectors.ts";
 import { UserType } from "../../../common/codes/user.ts";
@@ -8,6 +7,7 @@ import { WindowType } from "../../../common/windowConfig.ts";
 import { whyNotRung } from "../../components/call/refusals.ts";
 import { ask, toast } from "../../lib/appHelper.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import type { CallState } from "./callState.ts";
@@ -64,9 +64,9 @@ export async function onMemberPickerSubmit(call: CallState, picked: readonly Pic
 
 /** Calls these people, also those who have left before. Answers whether they are being called; a refusal is shown. */
 export async function ringPeople(userIds: UserId[], roomId: string): Promise<boolean> {
-  const { code } = await request("voip/voipAddMember", { userIds, roomId });
-  if (code !== 0) toast(whyNotRung(code));
-  return code === 0;
+  const answer = await requestInTime("voip/voipAddMember", { userIds, roomId });
+  if (answer.code !== 0) toast(whyNotRung(answer));
+  return answer.code === 0;
 }
 
 const isOutsideCustomer = (person: { isExternal?: boolean; userType?: UserType }) =>

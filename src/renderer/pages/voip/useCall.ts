@@ -86,10 +86,11 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     const voipType = isVideoKind(meetingType) ? 1 : 0;
     const asked = requestInTime("voip/createVoipRoom", { conversationId: convId, userIds: ids, voipType, roomId: 0 });
     creation = asked;
-    const { code, roomId = "" } = await asked;
+    const created = await asked;
+    const { code, roomId = "" } = created;
     call.roomId = code === 0 ? roomId : "";
     if (call.endFlag) return;
-    if (!call.roomId) return giveUp(whyNotRung(code));
+    if (!call.roomId) return giveUp(whyNotRung(created));
     call.isVoipInitiate = true;
     ipcSetGlobalAttr("voipRoomId", roomId);
     call.captureFlag = true;

@@ -1,6 +1,7 @@
-import { request } from "../../../../bridge/ipcBridge.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
+import { reasonOf } from "../../../lib/reasonOf.ts";
+import { requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
 
 /**
@@ -10,8 +11,8 @@ import { t } from "../../../lib/translator.ts";
 export function findMeeting(meetingCode: string, found: (meetingId: string) => void): void {
   $permission.checkPermission({ action: $permission.ACTION.meeting }, async (permission) => {
     if (permission.code !== $permission.CODE.success) return;
-    const { code, data } = await request("meeting/fetchMeetingInfoByCode", { code: meetingCode });
-    if (code === 0 && data.meetingId) found(data.meetingId);
-    else toast(t("获取会议信息失败"));
+    const answer = await requestInTime("meeting/fetchMeetingInfoByCode", { code: meetingCode });
+    if (answer.code === 0 && answer.data.meetingId) found(answer.data.meetingId);
+    else toast(reasonOf(answer, t("获取会议信息失败")));
   });
 }

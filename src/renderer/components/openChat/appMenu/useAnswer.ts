@@ -7,6 +7,7 @@ import { toast } from "../../../lib/appHelper.ts";
 import { openBrowser } from "../../../lib/browserWindows.ts";
 import { usePushes } from "../../../lib/listening.ts";
 import { createLocalMsg } from "../../../lib/message/notices.ts";
+import { reasonOf } from "../../../lib/reasonOf.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -36,8 +37,8 @@ export function useAnswer({ appId, conversationId }: { appId: AppId; conversatio
       takeBack();
     };
     stopWaiting = stop;
-    const { code } = await requestInTime("workbench/reportAppEvent", { appId, eventType: ASKS_APP, key });
-    if (code !== 0) toast(t("消息获取失败"));
+    const answer = await requestInTime("workbench/reportAppEvent", { appId, eventType: ASKS_APP, key });
+    if (answer.code !== 0) toast(reasonOf(answer, t("消息获取失败")));
     if (stopWaiting === stop) stop();
   }
 

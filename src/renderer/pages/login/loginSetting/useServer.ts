@@ -5,6 +5,7 @@ import { ipcRenderToMain } from "../../../../bridge/windowEvent.ts";
 import type { WindowParams } from "../../../../bridge/windowParams.ts";
 import { UNREACHABLE } from "../../../../common/codes/serverError.ts";
 import { inTime } from "../../../../common/inTime.ts";
+import { reasonOf } from "../../../lib/reasonOf.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { readServerForm, type ServerForm, ServerMode, type ServerQuery } from "./serverForm.ts";
@@ -90,7 +91,7 @@ export function useServer({ type, from }: WindowParams["loginSetting"], close: (
     if (answer?.code === 0) return answer.data;
     if (!answer || answer.code === UNREACHABLE) problem.value = t("服务器连接失败，请重试");
     else if (form.mode === ServerMode.byHand) problem.value = t("请输入正确的服务器地址或端口");
-    else problem.value = answer.message || t("请输入正确的组织机构域");
+    else problem.value = reasonOf(answer, t("请输入正确的组织机构域"));
     return undefined;
   }
 

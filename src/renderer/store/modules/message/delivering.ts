@@ -12,6 +12,7 @@ import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { error } from "../../../lib/log.ts";
 import { handToEngine, type SendMessagePayload } from "../../../lib/messageAccess/messages.ts";
 import { type OnItsWay, outbox } from "../../../lib/messageAccess/outbox.ts";
+import { reasonOf } from "../../../lib/reasonOf.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
 import { useUser } from "../User.ts";
@@ -173,10 +174,11 @@ export function deliveringActions(
   }
 
   async function send(message: SendMessagePayload): Promise<Outcome> {
-    const { code, message: reason, isTold } = await handToEngine(message);
+    const answer = await handToEngine(message);
+    const { code, isTold } = answer;
     if (code === 0) return "sent";
     if (code !== UNREACHABLE) {
-      if (!isTold || !isOpen(message)) toast(reason || t("发送失败，请重试"));
+      if (!isTold || !isOpen(message)) toast(reasonOf(answer, t("发送失败，请重试")));
       return "refused";
     }
     // Without a network this fails at once, and nobody would notice that it was tried.

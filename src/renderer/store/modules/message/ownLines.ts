@@ -5,6 +5,7 @@ import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { isGroupConversation } from "../../../lib/conversation/rules.ts";
 import { createLocalMsg } from "../../../lib/message/notices.ts";
+import { reasonOf } from "../../../lib/reasonOf.ts";
 import { t } from "../../../lib/translator.ts";
 import type { OpenMessages } from "./openMessages.ts";
 import type { pagingActions } from "./paging.ts";
@@ -53,7 +54,7 @@ export function ownLines(
     const answer = await request("message/canSendSessionMessage", { conversationId });
     const { code, controlContent, contentType } = answer;
     if (code !== 0 && controlContent && contentType) await tellWhy({ conversationId, contentType, controlContent });
-    else if (code !== 0) toast(t("发送失败，请重试"));
+    else if (code !== 0) toast(reasonOf(answer, t("发送失败，请重试")));
     return code === 0;
   }
 

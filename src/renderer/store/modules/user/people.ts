@@ -1,11 +1,12 @@
 import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
-import type { DataOf } from "../../../../bridge/native.ts";
+import type { ArgsOf } from "../../../../bridge/native.ts";
 import type { ExternalFieldSetting, SaasUserRecord, UserQuery, UserRecord } from "../../../../bridge/people.ts";
 import { byId } from "../../../../common/byId.ts";
 import { defaultAvatar, fileCache } from "../../../lib/fileCache.ts";
 import { fileInLocal } from "../../../lib/filePathUtil.ts";
 import { error } from "../../../lib/log.ts";
+import { requestInTime } from "../../../lib/requestInTime.ts";
 import { type UsersById, userPool } from "../../../lib/userPool.ts";
 import { getUserAllDepartmentChains } from "./departments.ts";
 import type { UserMutations, UserState } from "./state.ts";
@@ -122,24 +123,13 @@ async function ipcGetAavarLocal(avatarUrl: string): Promise<string> {
   return fileInLocal(await fileCache.getAvatarFromCache(avatarUrl, false)) ?? "";
 }
 
-async function changeColleagueRemark(change: {
-  userId: UserId;
-  remark: string;
-  description: string;
-}): Promise<boolean> {
-  const { code } = await request("profile/changeColleagueRemark", change);
-  return code === 0;
-}
+const changeColleagueRemark = (change: ArgsOf<"profile/changeColleagueRemark">) =>
+  requestInTime("profile/changeColleagueRemark", change);
 
-async function changeExternalDescription(change: { userId: UserId; description: string }): Promise<boolean> {
-  const { code } = await request("profile/changeExternalDescription", { ...change, remark: "" });
-  return code === 0;
-}
+const changeExternalDescription = (change: { userId: UserId; description: string }) =>
+  requestInTime("profile/changeExternalDescription", { ...change, remark: "" });
 
-async function queryUserMobile(asked: { userIds: UserId[] }): Promise<DataOf<"profile/queryUserMobile"> | null> {
-  const { code, data } = await request("profile/queryUserMobile", asked);
-  return code === 0 ? data : null;
-}
+const queryUserMobile = (asked: { userIds: UserId[] }) => requestInTime("profile/queryUserMobile", asked);
 
 async function getExternalUser(userIds: UserId[]): Promise<SaasUserRecord[]> {
   if (userIds.length === 0) return [];

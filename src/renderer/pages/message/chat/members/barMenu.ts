@@ -5,6 +5,7 @@ import { ask } from "../../../../lib/appHelper.ts";
 import { copyText } from "../../../../lib/clipboard.ts";
 import { isMaster } from "../../../../lib/conversation/rights.ts";
 import { isExternalConv, isMvOuterConversation } from "../../../../lib/conversation/rules.ts";
+import { reasonOf } from "../../../../lib/reasonOf.ts";
 import { requestInTime } from "../../../../lib/requestInTime.ts";
 import { t } from "../../../../lib/translator.ts";
 import { currentViewer } from "../../../../store/viewer.ts";
@@ -33,8 +34,9 @@ async function copyAccounts(members: readonly Member[]): Promise<void> {
 }
 
 async function copyAddresses(members: readonly Member[], { conversationId }: ConversationRecord): Promise<void> {
-  const { code, data } = await requestInTime("profile/getConversationMembersEmail", { conversationId });
-  if (code !== 0) return tell(t("获取邮箱异常，请稍后再试"));
+  const answer = await requestInTime("profile/getConversationMembersEmail", { conversationId });
+  if (answer.code !== 0) return tell(reasonOf(answer, t("获取邮箱异常，请稍后再试")));
+  const { data } = answer;
   const addresses = members.flatMap(({ userId }) => data[userId] || []);
   const missing = members.filter(({ userId, userType }) => userType === UserType.kNormal && !data[userId]);
   if (addresses.length === 0) return tell(t("全员没有邮箱地址，无法复制"));
