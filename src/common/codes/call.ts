@@ -17,6 +17,8 @@ export const VoipErrorType = {
   kMultiTerminalTalking: 34,
   kSendMessageYouNotOtherFriend: 6,
   kSendMessageOtherNotYourFriend: 61,
+  /** The same. Only some engines answer it. */
+  kNotYourContact: 60,
   kSendMessageYouCloseExt: 62,
   kSendMessageOtherCloseExt: 63,
 } as const;
@@ -34,6 +36,8 @@ export type PVMergeSingleRecordType = ValueOf<typeof PVMergeSingleRecordType>;
 
 /** Why a camera or microphone cannot be used. */
 export const DeviceError = {
+  /** No failure: nothing had to be changed. */
+  kUnchanged: 162,
   kCameraMissing: 163,
   kCameraRefused: 164,
   kCameraBusy: 165,
@@ -45,3 +49,12 @@ export const DeviceError = {
   kNoDevice: 171,
 } as const;
 export type DeviceError = ValueOf<typeof DeviceError>;
+
+/** Why a document cannot be presented. */
+export const DocumentShowError = {
+  unreadable: 12,
+  notUploaded: 41,
+  tooLarge: 45,
+  /** Somebody else presents a screen or a document. */
+  somebodyPresents: 46,
+} as const;

@@ -115,3 +115,15 @@ export const CHAT_APPLY_STATUS = {
   kApplyAlreadyAgree: 1,
 } as const;
 export type CHAT_APPLY_STATUS = ValueOf<typeof CHAT_APPLY_STATUS>;
+
+/** Why a command for a conversation was refused. */
+export const ConversationRefusal = {
+  /** These people have no conversation yet. */
+  notCreated: 2,
+  /** Some of the people cannot join. The person decides whether the group begins without them. */
+  someCannotJoin: 4,
+  /** This person has left the group, or it was dismissed. */
+  notMember: 72,
+  /** A switch had the wanted state already. Pages treat it as a success. */
+  unchanged: 151,
+} as const;

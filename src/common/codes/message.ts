@@ -218,3 +218,17 @@ export const CollectionType = {
   kCollectionEncrypted: 10,
 } as const;
 export type CollectionType = ValueOf<typeof CollectionType>;
+
+/** Why a picture was not added to somebody's stickers. */
+export const StickerRefusal = { isThere: 23, full: 24 } as const;
+
+/** Why a file was not sent or received. */
+export const TransferFailure = {
+  /** Also for failures that have no code of their own. */
+  failed: 1,
+  cancelled: 2,
+  unsupported: 3,
+  missing: 9,
+  tooLarge: 11,
+  expired: 15,
+} as const;

@@ -59,3 +59,11 @@ export const WatermarkScene = {
 export type WatermarkScene = ValueOf<typeof WatermarkScene>;
 
 export type CorpConfigKey = FeatureSwitchKey | CorpInfoKey | WatermarkScene;
+
+/** Why a part of the directory cannot be read. */
+export const DirectoryRefusal = {
+  /** The unit is being loaded. A push tells when it is there. */
+  loading: 100,
+  /** The directory is hidden from this person. */
+  hidden: 200,
+} as const;

@@ -9,6 +9,8 @@ export const SERVER_ERROR = {
   QZErrQZMVNeedRefreshToken: -18000088,
   KAddNeedVerify: -2013,
   KAddNeedVerifyRealName: -2016,
+  /** Somebody does not want to be added. The next two are for those met in a group and by a card. */
+  KAddForbidden: -18000043,
   KAddForbiddenFromRoom: -3509,
   KAddForbiddenFromCard: -3510,
   QZErrQZMVOutRoomNotRealName: -3028,

@@ -1,5 +1,6 @@
 import type { CallCommands, DocumentPoint, DocumentStroke } from "../../bridge/commands/calls.ts";
 import type { UserId } from "../../bridge/ids.ts";
+import { DocumentShowError } from "../../common/codes/call.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { list, number, record, text } from "../forms.ts";
@@ -17,8 +18,6 @@ type PresentingCommand =
   | "voip/getDocShareInfo"
   | "voip/docShareJumpToPage"
   | "voip/docShareDrawLine";
-
-const SOMEBODY_PRESENTS = 46;
 
 /** One person at a time shows the others a screen or a document. */
 export const presenting: Handlers<Pick<CallCommands, PresentingCommand>> = {
@@ -112,7 +111,7 @@ export function presentDocument(context: Context, document: PresentedDocument): 
   const { organisation, me } = context;
   organisation.commit((change) => {
     const room = ownRoom(change, me);
-    if (isTaken(room, me)) return tellDocumentError(context, SOMEBODY_PRESENTS);
+    if (isTaken(room, me)) return tellDocumentError(context, DocumentShowError.somebodyPresents);
     endPresentation(change, room, me);
     change.run`
       UPDATE call_rooms SET presenter = ${me}, document = ${JSON.stringify(document)} WHERE id = ${room.id}`;

@@ -1,6 +1,6 @@
 import type { GroupCommands } from "../../bridge/commands/conversation.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
-import { RoomFlag } from "../../common/codes/conversation.ts";
+import { ConversationRefusal, RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { type GroupRight, isNamedByManagers } from "../../common/groupRights.ts";
 import { LONGEST_GROUP_NAME, LONGEST_NICK_NAME, MOST_ADMINISTRATORS } from "../../common/limits.ts";
@@ -31,9 +31,6 @@ type AdministrationCommand =
   | "conversation/openConversationAddMemberConfir"
   | "conversation/openConversationNickName"
   | "conversation/forbidConversationModifyName";
-
-/** Code for a switch that had the wanted state already. Pages treat it as a success. */
-const WAS_SO_ALREADY = 151;
 
 export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>> = {
   "conversation/addConversationAdmin": ({ conversationId, userIds }, context) =>
@@ -167,7 +164,7 @@ function changeGroup(
 
 function switchFlag(context: Context, conversationId: ConversationId, flag: number, isOn: boolean): void {
   changeGroup(context, conversationId, "manage", (change, standing) => {
-    if (((standing.flag & flag) !== 0) === isOn) throw new Refusal(WAS_SO_ALREADY);
+    if (((standing.flag & flag) !== 0) === isOn) throw new Refusal(ConversationRefusal.unchanged);
     setFlag(change, standing.room, flag, isOn);
   });
 }

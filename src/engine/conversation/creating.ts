@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { GroupCommands } from "../../bridge/commands/conversation.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
-import { RoomFlag } from "../../common/codes/conversation.ts";
+import { ConversationRefusal, RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { SERVER_ERROR } from "../../common/codes/serverError.ts";
 import { kMvCorpId } from "../../common/codes/user.ts";
@@ -31,9 +31,6 @@ type CreatingCommand =
   | "conversation/exchangeRoomIdToChatId"
   | "conversation/exchangeChatIdToRoomId";
 
-const MUST_BE_CREATED = 2;
-const ASKS_FIRST = 4;
-
 export const creating: Handlers<Pick<GroupCommands, CreatingCommand>> = {
   "conversation/createConversation": ({ userIds, conversationName, otherUserId }, context) => {
     const others = othersIn(context, userIds);
@@ -60,7 +57,7 @@ export const creating: Handlers<Pick<GroupCommands, CreatingCommand>> = {
     const known = others.length > 1 ? groupOfExactly(organisation, [me, ...others]) : singleChatOf(me, others[0] ?? me);
     const isThere = known && organisation.row`SELECT 1 FROM seats WHERE person = ${me} AND room = ${known}`;
     if (isThere) return { conversationId: known };
-    throw new Refusal(MUST_BE_CREATED, "", { userIdList: userIds });
+    throw new Refusal(ConversationRefusal.notCreated, "", { userIdList: userIds });
   },
 
   "conversation/createConversationBeforeVerifyUserId": ({ userIds, externalIds = [] }, context) => {
@@ -69,7 +66,11 @@ export const creating: Handlers<Pick<GroupCommands, CreatingCommand>> = {
     const unreachable = chatRules({ organisation, me }, planned).filter(({ rule }) => rule !== "open");
     if (unreachable.length === 0) return { userIdList: planned };
     const userList = planned.filter((userId) => !unreachable.some((person) => person.userId === userId));
-    throw new Refusal(ASKS_FIRST, "", { msg: i18n.t("部分成员无法加入会话，是否继续？"), userList, userIdList: [] });
+    throw new Refusal(ConversationRefusal.someCannotJoin, "", {
+      msg: i18n.t("部分成员无法加入会话，是否继续？"),
+      userList,
+      userIdList: [],
+    });
   },
 
   "conversation/openFeedback": (_, { organisation, me }) => {

@@ -1,5 +1,5 @@
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
-import { RoomFlag } from "../../common/codes/conversation.ts";
+import { ConversationRefusal, RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { FILE_ASSISTANT } from "../../common/conversationKind.ts";
 import { type GroupRight, type GroupStanding, may } from "../../common/groupRights.ts";
@@ -18,9 +18,6 @@ export interface Standing extends GroupStanding {
   outside: "none" | "outerConv" | "mvConv";
 }
 
-/** Code for groups that somebody has left, or that were dismissed. */
-const NOT_A_MEMBER = 72;
-
 interface StoredStanding extends Pick<Standing, "flag" | "owner" | "outside" | "gag"> {
   keepsName: number;
   isAdmin: number;
@@ -31,7 +28,8 @@ export function standingIn(organisation: Reader, me: UserId, conversationId: Con
   const found = organisation.row<StoredStanding>`
     SELECT flag, owner, outside, keeps_name AS keepsName, is_admin AS isAdmin, gag
     FROM seats JOIN rooms ON id = room WHERE person = ${me} AND room = ${room} AND is_member`;
-  if (!found || found.flag & RoomFlag.fMaskDismiss) throw new Refusal(NOT_A_MEMBER, i18n.t("你已不在该群聊中"));
+  if (!found || found.flag & RoomFlag.fMaskDismiss)
+    throw new Refusal(ConversationRefusal.notMember, i18n.t("你已不在该群聊中"));
   const { keepsName, isAdmin, ...rest } = found;
   const role = found.owner === me ? "owner" : isAdmin ? "administrator" : "member";
   return { ...rest, room, role, isOutside: found.outside !== "none", keepsName: keepsName === 1 };

@@ -7,7 +7,7 @@ import { setImmediate as nextTurn, setTimeout as sleep } from "node:timers/promi
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent, MessageRecord } from "../../bridge/message.ts";
 import type { Pushes } from "../../bridge/pushes.ts";
-import { ContentType } from "../../common/codes/message.ts";
+import { ContentType, TransferFailure } from "../../common/codes/message.ts";
 import { TooLarge } from "../../fileSystem/packing.ts";
 import { Cancelled } from "../../fileSystem/progress.ts";
 import type { Context } from "../context.ts";
@@ -17,7 +17,7 @@ import type { Change } from "../data/organisation.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { commitIfAllowed } from "./allowing.ts";
 import { answerAsColleagues } from "./colleagues.ts";
-import { FAILURE, markAsFailed } from "./failures.ts";
+import { markAsFailed } from "./failures.ts";
 import { beginAgain, noteStopped } from "./fileCheck.ts";
 import { moveToEnd, post } from "./posting.ts";
 import { messagesById } from "./records.ts";
@@ -145,7 +145,7 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
     const messages = messagesById(organisation, context.me, [id]);
     push({
       eventName: "message/sendEnd",
-      eventData: { code: FAILURE.cancelled, messages, data: JSON.stringify({ messages }) },
+      eventData: { code: TransferFailure.cancelled, messages, data: JSON.stringify({ messages }) },
     });
   }
 }
@@ -167,7 +167,7 @@ function tellOfLinks(
 }
 
 function failureBy(error: unknown, content: MessageContent) {
-  if (error instanceof Cancelled) return FAILURE.cancelled;
-  if (error instanceof TooLarge) return FAILURE.tooLarge;
-  return needsUpload(content) && !existsSync(content.path) ? FAILURE.missing : FAILURE.unknown;
+  if (error instanceof Cancelled) return TransferFailure.cancelled;
+  if (error instanceof TooLarge) return TransferFailure.tooLarge;
+  return needsUpload(content) && !existsSync(content.path) ? TransferFailure.missing : TransferFailure.failed;
 }

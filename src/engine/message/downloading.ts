@@ -3,7 +3,7 @@ import type { FileRequest, MessageCommands, PictureRequest } from "../../bridge/
 import type { MessageId } from "../../bridge/ids.ts";
 import type { FileFindings } from "../../bridge/message.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
-import { ContentType } from "../../common/codes/message.ts";
+import { ContentType, TransferFailure } from "../../common/codes/message.ts";
 import { hasContent, placeIn } from "../../fileSystem/places.ts";
 import { Cancelled, type Progress } from "../../fileSystem/progress.ts";
 import { makeThumbnail } from "../../fileSystem/thumbnails.ts";
@@ -20,8 +20,6 @@ import { noteReceived } from "./receivedFiles.ts";
 
 type DownloadingCommand =
   "message/getCachedFile" | "message/downloadFile" | "message/downloadDependFile" | "message/cancelDownload";
-
-const FAILURE = { failed: 1, cancelled: 2, unsupported: 3, missing: 9, expired: 15 } as const;
 
 const downloads = new Map<string, { controller: AbortController; path: Promise<string> }>();
 /** Files that were not saved because of a warning, by the id under which they were checked. */
@@ -44,14 +42,14 @@ export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = 
     const place = thumbnailPlace(context, asked.imageUrl);
     const picture = await provide(context, { ...asked, needThumbnail: false });
     await makeThumbnail(picture, place).catch(() => {
-      throw new Refusal(FAILURE.unsupported);
+      throw new Refusal(TransferFailure.unsupported);
     });
     return { fileLocalPath: place };
   },
 
   "message/downloadDependFile": async ({ messageId }, context) => {
     const asked = heldBack.get(messageId);
-    if (!asked) throw new Refusal(FAILURE.failed);
+    if (!asked) throw new Refusal(TransferFailure.failed);
     return { fileLocalPath: await provide(context, asked, true) };
   },
 
@@ -181,7 +179,7 @@ async function fetchFile(
 }
 
 function codeOf(error: unknown): number {
-  if (error instanceof Cancelled) return FAILURE.cancelled;
-  if (error instanceof Missing) return FAILURE.missing;
-  return error instanceof Expired ? FAILURE.expired : FAILURE.failed;
+  if (error instanceof Cancelled) return TransferFailure.cancelled;
+  if (error instanceof Missing) return TransferFailure.missing;
+  return error instanceof Expired ? TransferFailure.expired : TransferFailure.failed;
 }

@@ -1,9 +1,9 @@
 import type { MessageId } from "../../bridge/ids.ts";
+import type { TransferFailure } from "../../common/codes/message.ts";
+import type { ValueOf } from "../../common/valueOf.ts";
 import type { Context } from "../context.ts";
 
-/** Codes by which pages know why a message was not sent. */
-export const FAILURE = { unknown: 1, cancelled: 2, missing: 9, tooLarge: 11 } as const;
-type Failure = (typeof FAILURE)[keyof typeof FAILURE];
+type Failure = ValueOf<typeof TransferFailure>;
 
 /** Failures that could not be stored yet, because the disk is full or the organisation out of reach. */
 const unwritten = new Map<MessageId, Failure>();

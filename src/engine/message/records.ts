@@ -1,12 +1,12 @@
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent, MessageFields, MessageRecord } from "../../bridge/message.ts";
-import { ContentType, MessageFlag } from "../../common/codes/message.ts";
+import { ContentType, MessageFlag, TransferFailure } from "../../common/codes/message.ts";
 import { UserType } from "../../common/codes/user.ts";
 import { i18n } from "../../common/translator.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
 import { readable } from "./checking.ts";
-import { FAILURE, unwrittenFailure } from "./failures.ts";
+import { unwrittenFailure } from "./failures.ts";
 import { verdictOf } from "./fileCheck.ts";
 import { lineFor, reword } from "./wording.ts";
 
@@ -134,7 +134,7 @@ function recordOf(
     isCombinedableMessage: canGoOn,
     isSaasMessage: false,
     ...(message.revoked && { revokeTime: message.revoked }),
-    msgErrorCode: message.state === "failed" ? (unwritten ?? failure ?? FAILURE.unknown) : 0,
+    msgErrorCode: message.state === "failed" ? (unwritten ?? failure ?? TransferFailure.failed) : 0,
     clientId: message.clientId || message.id,
     sequence: message.number,
     serviceId: message.state === "sent" ? message.id : "",

@@ -1,6 +1,7 @@
 import { basename } from "node:path";
 import type { Sticker, StickerCommands } from "../../bridge/commands/stickers.ts";
 import type { UserId } from "../../bridge/ids.ts";
+import { StickerRefusal } from "../../common/codes/message.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
@@ -19,8 +20,6 @@ export const stickerTable = `
   ) STRICT;`;
 
 const MOST = 300;
-const THERE_ALREADY = 23;
-const FULL = 24;
 
 /** Commands for stickers: pictures that somebody has collected, and packages for everybody. */
 export const stickers: Handlers<StickerCommands> = {
@@ -42,12 +41,12 @@ export const stickers: Handlers<StickerCommands> = {
     const hash = await contentHash(path);
     const refuse = (result: number) => new Refusal(FAILED, "", { result });
     const isKnown = (reader: Reader) => reader.row`SELECT 1 FROM stickers WHERE owner = ${me} AND hash = ${hash}`;
-    if (isKnown(organisation)) throw refuse(THERE_ALREADY);
-    if (collected(organisation, me).length >= MOST) throw refuse(FULL);
+    if (isKnown(organisation)) throw refuse(StickerRefusal.isThere);
+    if (collected(organisation, me).length >= MOST) throw refuse(StickerRefusal.full);
     const file = await upload(context, path, basename(path));
     organisation.commit((change) => {
       // Another window may have added the same picture meanwhile.
-      if (isKnown(change)) throw refuse(THERE_ALREADY);
+      if (isKnown(change)) throw refuse(StickerRefusal.isThere);
       change.run`
         INSERT INTO stickers (owner, file, hash, width, height) VALUES (${me}, ${file.id}, ${hash}, ${width}, ${height})`;
     });

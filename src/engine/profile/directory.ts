@@ -1,6 +1,7 @@
 import type { ChainsOfPerson, DirectoryCommands } from "../../bridge/commands/profilePeople.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import type { DepartmentId, DepartmentRecord } from "../../bridge/people.ts";
+import { DirectoryRefusal } from "../../common/codes/organisation.ts";
 import { i18n } from "../../common/translator.ts";
 import { AnswerWithFields, FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
@@ -109,12 +110,9 @@ export function rootOf(context: Context): DepartmentRecord {
   const root = organisation.row<{ id: DepartmentId }>`
     SELECT id FROM departments WHERE parent IS NULL AND company = (SELECT company FROM people WHERE id = ${me})`;
   const [department] = root && seesDirectory(context) ? departmentsOf(organisation, [root.id]) : [];
-  if (!department) throw new Refusal(HIDDEN, i18n.t("你没有权限查看通讯录"));
+  if (!department) throw new Refusal(DirectoryRefusal.hidden, i18n.t("你没有权限查看通讯录"));
   return department;
 }
-
-/** Code by which pages know that the directory is hidden from this person. */
-const HIDDEN = 200;
 
 export function mainUnitOf({ organisation, me }: Context): DepartmentRecord {
   const unit = unitsOf(organisation, [me]).get(me);

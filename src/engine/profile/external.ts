@@ -17,7 +17,6 @@ import { recordsOf, sourceTips } from "./records.ts";
 
 /** How somebody has met a person of another company, as pages number it. */
 const Source = { new: 1, search: 4, card: 101, group: 102, singleChat: 104, none: 1000 } as const;
-const FORBIDDEN = -18000043;
 
 export const external: Handlers<ExternalCommands> = {
   "profile/getAllExternalUsers": (_, { organisation, me }) => {
@@ -258,7 +257,7 @@ function refuseUnlessAddable(context: Context, { company, rule }: Outsider, sour
 function forbiddenCode(source?: number): number {
   if (source === Source.group) return SERVER_ERROR.KAddForbiddenFromRoom;
   if (source === Source.card) return SERVER_ERROR.KAddForbiddenFromCard;
-  return FORBIDDEN;
+  return SERVER_ERROR.KAddForbidden;
 }
 
 function refuseUnlessOpen(context: Context): void {

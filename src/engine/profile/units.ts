@@ -1,12 +1,10 @@
 import type { UnitCommands } from "../../bridge/commands/profilePeople.ts";
+import { DirectoryRefusal } from "../../common/codes/organisation.ts";
 import { Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import { departmentsOf, waysDown } from "./departments.ts";
 import { departmentsIn, isAwaited, mainUnitOf, ownDepartments, rootOf, scopeOf } from "./directory.ts";
 import { listMembers } from "./rows.ts";
-
-/** The unit is not ready yet. A push tells when it is. */
-const LOADING = 100;
 
 /** Commands for the directory of organisations that are divided into units. */
 export const units: Handlers<UnitCommands> = {
@@ -19,7 +17,7 @@ export const units: Handlers<UnitCommands> = {
   }),
 
   "profile/GetNodesByDepartment": ({ departmentId, ...part }, context) => {
-    if (isAwaited(context, departmentId)) throw new Refusal(LOADING);
+    if (isAwaited(context, departmentId)) throw new Refusal(DirectoryRefusal.loading);
     const { people: users, total } = listMembers(context, scopeOf(context, departmentId), part);
     return { users, total, departments: departmentsIn(context, departmentId) };
   },

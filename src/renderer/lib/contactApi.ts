@@ -3,7 +3,7 @@ import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { ArgsOf, Command, DataOf } from "../../bridge/native.ts";
 import type { DepartmentId, DepartmentRecord, UserInRow } from "../../bridge/people.ts";
-import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
+import { DirectoryRefusal, FeatureSwitchKey } from "../../common/codes/organisation.ts";
 import { UNREACHABLE } from "../../common/codes/serverError.ts";
 import { UserType } from "../../common/codes/user.ts";
 import { createMemberListInfoForDisplay } from "./conversation/memberOrder.ts";
@@ -240,10 +240,6 @@ const classic: ContactApi = {
   isPartyidsMatchUnitid: async (ids) => ids,
 };
 
-/** The engine's code for a unit that it has begun to load. */
-const UNIT_IS_LOADING = 100;
-const HIDDEN = 200;
-
 const byUnits: ContactApi = {
   ...shared,
 
@@ -255,7 +251,7 @@ const byUnits: ContactApi = {
     return found(await requestInTime("profile/bigarchGetRootParty"))?.department;
   },
 
-  isContactVisible: async () => (await requestInTime("profile/bigarchGetRootParty")).code !== HIDDEN,
+  isContactVisible: async () => (await requestInTime("profile/bigarchGetRootParty")).code !== DirectoryRefusal.hidden,
 
   async getDepartmentChildren(departmentId) {
     let departments: DepartmentRecord[] = [];
@@ -267,7 +263,7 @@ const byUnits: ContactApi = {
       });
       return [...people, ...departments];
     } catch (cause) {
-      if (cause instanceof Unread && cause.code === UNIT_IS_LOADING) return "notReady";
+      if (cause instanceof Unread && cause.code === DirectoryRefusal.loading) return "notReady";
       throw cause;
     }
   },

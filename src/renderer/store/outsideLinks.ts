@@ -3,6 +3,7 @@ import { request } from "../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../bridge/native.ts";
 import { ipcSend } from "../../bridge/pageHelpers.ts";
 import type { Found } from "../../bridge/relayedMessages.ts";
+import { ConversationRefusal } from "../../common/codes/conversation.ts";
 import { toParams } from "../../common/urlHelper.ts";
 import { ask } from "../lib/appHelper.ts";
 import { Event } from "../lib/event.ts";
@@ -17,8 +18,6 @@ import { checkAndOpenMultiVoip, checkAndOpenVoip } from "./voipUtil.ts";
  * Links from other programs and web pages into the client. They contain ids that belong to those programs, which the
  * server has to translate.
  */
-
-const MUST_BE_CREATED = 2;
 
 type Parameters = Partial<Record<string, string>>;
 
@@ -81,7 +80,7 @@ async function chatWith(names: string[], given: Parameters): Promise<Found | und
   const opened = await requestInTime("conversation/canOpenConversation", { userIds: people });
   const { code, data } = opened;
   if (code === 0 && data.conversationId) return known(data.conversationId);
-  if (code !== MUST_BE_CREATED) return failure(opened, t("打开会话失败"));
+  if (code !== ConversationRefusal.notCreated) return failure(opened, t("打开会话失败"));
   const members = data.userIdList ?? people;
   // Any program and any web page can open such a link, so nobody gets into a group by it without the person's will.
   const chat = await newChat(members);

@@ -1,17 +1,13 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
+import { DocumentShowError } from "../../../common/codes/call.ts";
 import { i18n } from "../../../common/translator.ts";
 import { Refusal } from "../../answers.ts";
 import { EXIT } from "./pageFiles.ts";
 
 const MAKER = join(import.meta.dirname, "makePages.ts");
 const MADE_WITHIN_MS = 3 * 60_000;
-
-/** Codes by which pages choose the words for a document that cannot be shown. */
-export const UNREADABLE = 12;
-export const NOT_UPLOADED = 41;
-export const TOO_LARGE = 45;
 
 /** Converts a document into one picture for each page, and writes them into the folder `folder`. */
 export async function makePages(source: string, folder: string, signal: AbortSignal): Promise<void> {
@@ -28,14 +24,14 @@ export async function makePages(source: string, folder: string, signal: AbortSig
     signal.throwIfAborted();
     const [code] = await once(maker, "close");
     signal.throwIfAborted();
-    if (code === EXIT.tooLarge) throw new Refusal(TOO_LARGE);
+    if (code === EXIT.tooLarge) throw new Refusal(DocumentShowError.tooLarge);
     if (code === EXIT.programMissing) {
       throw new Refusal(
-        UNREADABLE,
+        DocumentShowError.unreadable,
         i18n.t("演示Word、Excel和PowerPoint文件需要安装LibreOffice。也可以将文件转换为PDF后再演示"),
       );
     }
-    if (code !== 0) throw new Refusal(UNREADABLE, "", { complaint });
+    if (code !== 0) throw new Refusal(DocumentShowError.unreadable, "", { complaint });
   } finally {
     clearTimeout(limit);
     signal.removeEventListener("abort", end);

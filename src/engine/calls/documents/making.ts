@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { mkdir, readdir, readFile, rm, stat } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
+import { DocumentShowError } from "../../../common/codes/call.ts";
 import { placeIn } from "../../../fileSystem/places.ts";
 import { Refusal } from "../../answers.ts";
 import type { Context } from "../../context.ts";
@@ -9,7 +10,7 @@ import { expectRemains, removeUpload } from "../../message/remains.ts";
 import type { PresentedDocument } from "../presentation.ts";
 import { tellDocumentError } from "../presenting.ts";
 import type { CallRoom } from "../records.ts";
-import { makePages, NOT_UPLOADED, TOO_LARGE, UNREADABLE } from "./converting.ts";
+import { makePages } from "./converting.ts";
 import { folderOf, isWanted, removeDocument } from "./keeping.ts";
 import { pageFile } from "./pageFiles.ts";
 
@@ -67,7 +68,7 @@ export async function makeDocument(context: Context, room: CallRoom, file: strin
     push({ eventName: "voip/docShareConvertFinish", eventData: { topic, pageCount } });
   } catch (error) {
     if (signal.aborted) return;
-    const { code, message, details } = error instanceof Refusal ? error : new Refusal(NOT_UPLOADED);
+    const { code, message, details } = error instanceof Refusal ? error : new Refusal(DocumentShowError.notUploaded);
     log.note(3, `[engine] a document cannot be presented: ${error} ${JSON.stringify(details)}`);
     tellDocumentError(context, code, message);
     dropOwnDocument(context); // fails while the organisation is out of reach
@@ -80,9 +81,9 @@ export async function makeDocument(context: Context, room: CallRoom, file: strin
 /** Uploads the file and downloads it again: pages are made of what the organisation has received. */
 async function bring(context: Context, file: string, target: string, signal: AbortSignal): Promise<void> {
   const { size } = await stat(file).catch(() => {
-    throw new Refusal(UNREADABLE);
+    throw new Refusal(DocumentShowError.unreadable);
   });
-  if (size > MOST_BYTES) throw new Refusal(TOO_LARGE);
+  if (size > MOST_BYTES) throw new Refusal(DocumentShowError.tooLarge);
   const report = ({ current, total }: { current: number; total: number }) =>
     context.push({ eventName: "voip/docShareUploadProgress", eventData: { current, total } });
   report({ current: 0, total: size });

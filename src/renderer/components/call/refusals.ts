@@ -3,15 +3,12 @@ import { VoipErrorType } from "../../../common/codes/call.ts";
 import { reasonOf } from "../../lib/reasonOf.ts";
 import { t } from "../../lib/translator.ts";
 
-/** Some engines answer this code instead of `kSendMessageOtherNotYourFriend`. */
-const NO_CONTACT = 60;
-
 /** Why nobody could be rung. The engine sends no text with these codes. */
 export function whyNotRung(answer: NativeResult): string {
   switch (answer.code) {
     case VoipErrorType.kMultiTerminalTalking:
       return t("其他终端已在通话中");
-    case NO_CONTACT:
+    case VoipErrorType.kNotYourContact:
     case VoipErrorType.kSendMessageOtherNotYourFriend:
       return t("对方不是你的联系人，无法呼叫");
     case VoipErrorType.kSendMessageYouNotOtherFriend:

@@ -1,4 +1,6 @@
 import type { FileFilter } from "../../../bridge/fileDialogs.ts";
+import { TransferFailure } from "../../../common/codes/message.ts";
+import { UNREACHABLE } from "../../../common/codes/serverError.ts";
 import { t } from "../translator.ts";
 
 export function getFileExtFromFilePath(path: string): string {
@@ -19,17 +21,17 @@ export function getFileFilters(path: string): FileFilter[] {
 
 /** Texts for the engine's codes. A single text is used for uploads and downloads. */
 const FAILURES: Record<number, string | [upload: string, download: string]> = {
-  1: ["上传失败", "下载失败，请重试"],
-  2: ["已取消上传", ""],
-  3: "不支持该操作",
-  4: ["网络错误", "下载失败，请重试"],
-  9: "文件不存在",
+  [TransferFailure.failed]: ["上传失败", "下载失败，请重试"],
+  [TransferFailure.cancelled]: ["已取消上传", ""],
+  [TransferFailure.unsupported]: "不支持该操作",
+  [UNREACHABLE]: ["网络错误", "下载失败，请重试"],
+  [TransferFailure.missing]: "文件不存在",
   10: "已被打开",
-  11: "超过限制大小",
+  [TransferFailure.tooLarge]: "超过限制大小",
   12: "打开失败",
   13: "计算MD5失败",
   14: "计算SHA1失败",
-  15: ["过期文件", "文件已过期"],
+  [TransferFailure.expired]: ["过期文件", "文件已过期"],
   81: "不支持空文件",
 };
 

@@ -15,7 +15,11 @@ import { showPermissionDialog, showPermissionToast } from "./util.ts";
 export const CONTACT_DIALOG_SIZE = { width: 426, height: 220 };
 
 /** Codes for a person who does not want to be added this way. Servers of different versions use different ones. */
-const FORBIDDEN: number[] = [-18000043, SERVER_ERROR.KAddForbiddenFromCard, SERVER_ERROR.KAddForbiddenFromRoom];
+const FORBIDDEN: number[] = [
+  SERVER_ERROR.KAddForbidden,
+  SERVER_ERROR.KAddForbiddenFromCard,
+  SERVER_ERROR.KAddForbiddenFromRoom,
+];
 const forbiddenFrom: Partial<Record<number, Code>> = {
   [ADD_CONTACT_FROM.kAddFriendCard]: CODE.addFailedByCard,
   [ADD_CONTACT_FROM.kAddFriendRoom]: CODE.addFailedByRoom,

@@ -2,13 +2,11 @@ import { onScopeDispose, type ShallowRef, shallowRef } from "vue";
 import type { ConversationMember, ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
+import { ConversationRefusal } from "../../../common/codes/conversation.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { keepConversationCurrent } from "../../lib/listening.ts";
 import { reasonOf } from "../../lib/reasonOf.ts";
 import { t } from "../../lib/translator.ts";
-
-/** The engine's code when nothing had to be changed, because somebody else has already done it. */
-const WAS_SO_ALREADY = 151;
 
 type Change = (record: ConversationRecord) => Partial<ConversationRecord>;
 
@@ -35,7 +33,7 @@ export function useGroup(first: ConversationRecord): Group {
   async function order(work: Promise<NativeResult>, change?: Change, failure = ""): Promise<boolean> {
     const answer = await work;
     if (!isShown) return false;
-    const isDone = answer.code === 0 || answer.code === WAS_SO_ALREADY;
+    const isDone = answer.code === 0 || answer.code === ConversationRefusal.unchanged;
     if (isDone) {
       record.value = { ...record.value, ...change?.(record.value) };
     } else {

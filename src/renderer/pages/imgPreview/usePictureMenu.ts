@@ -1,5 +1,6 @@
 import type { MenuItem } from "../../../bridge/menu.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { StickerRefusal } from "../../../common/codes/message.ts";
 import { LARGEST_STICKER, MB } from "../../../common/limits.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { showMenu } from "../../lib/contextMenu.ts";
@@ -13,8 +14,6 @@ import { copyMsgFile, saveMsgAs } from "../../store/fileActions.ts";
 import { forwardPicture } from "../../store/forwarding.ts";
 import { collectPicture } from "../../store/messageActions.ts";
 import { useMessage } from "../../store/modules/Message.ts";
-
-const KNOWN_STICKER = 23;
 
 /** Actions for the current picture. Its file is downloaded again if necessary. */
 export function usePictureMenu(picture: () => PageMessage) {
@@ -33,7 +32,7 @@ export function usePictureMenu(picture: () => PageMessage) {
   async function addCustomEmotion(): Promise<void> {
     const added = await collectPicture(picture());
     if (added.errorSize) toast(t("添加失败：图片大小超过{a}M限制", { a: LARGEST_STICKER / MB }));
-    else toast(added.code === 0 || added.result === KNOWN_STICKER ? added.status : t("添加失败"));
+    else toast(added.code === 0 || added.result === StickerRefusal.isThere ? added.status : t("添加失败"));
   }
 
   const save = async () => saveMsgAs(await withFile());

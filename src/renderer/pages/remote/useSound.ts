@@ -11,8 +11,6 @@ type Role = typeof REMOTE_CALLING_TYPE.ASK_CONTROL | typeof REMOTE_CALLING_TYPE.
 const LOUDEST = 100;
 /** The sound of a room can only be opened after this time. */
 const OPENS_AFTER_MS = 200;
-/** The engine's code when nothing had to be changed. */
-const UNCHANGED = 162;
 const MICROPHONE_ERRORS: readonly number[] = [
   DeviceError.kMicrophoneMissing,
   DeviceError.kMicrophoneRefused,
@@ -35,7 +33,7 @@ export function useSound() {
   async function toggleMicrophone(): Promise<void> {
     isMute.value = !isMute.value;
     const { code } = await request("voip/mute", { mute: isMute.value });
-    if (code <= 0 || code === UNCHANGED) return;
+    if (code <= 0 || code === DeviceError.kUnchanged) return;
     isMute.value = !isMute.value;
     tell(code);
   }

@@ -39,7 +39,7 @@ export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPu
   async function handleAudio(isOpen: boolean): Promise<void> {
     call.audio = isOpen;
     const { code } = await request("voip/mute", { mute: !isOpen });
-    if (code !== 0 && code !== UNCHANGED) {
+    if (code !== 0 && code !== DeviceError.kUnchanged) {
       call.audio = !isOpen;
       handleAudioVideoError(code);
     } else if (!isOpen && call.plist[0]) {
@@ -102,11 +102,8 @@ export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPu
 /** Clicks within this time count as one. */
 const CAMERA_RESTS_MS = 100;
 
-/** The engine's code when nothing had to be changed. */
-const UNCHANGED = 162;
-
 /** Whether a device could not be opened. Codes below 0 are only remarks. */
-const hasFailed = (code: number): boolean => code > 0 && code !== UNCHANGED;
+const hasFailed = (code: number): boolean => code > 0 && code !== DeviceError.kUnchanged;
 
 const CAMERA_ERRORS: readonly number[] = [
   DeviceError.kCameraMissing,

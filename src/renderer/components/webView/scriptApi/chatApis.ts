@@ -3,6 +3,7 @@ import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../../../bridge/pageHelpers.ts";
+import { ConversationRefusal } from "../../../../common/codes/conversation.ts";
 import { agrees, ask } from "../../../lib/appHelper.ts";
 import { getConvName } from "../../../lib/conversation/conversationNames.ts";
 import { ipcGetConversationById } from "../../../lib/conversation/requests.ts";
@@ -54,8 +55,6 @@ async function chatCalled(chatId: string, agentId: number): Promise<Conversation
   return code === 0 ? ipcGetConversationById(data.conversationId) : undefined;
 }
 
-const ASKS_FIRST = 4;
-
 /** The members of a new chat, without people who cannot be added. */
 async function membersFor({ userIds, externalUserIds }: ScriptCall["params"], agentId: number): Promise<UserId[]> {
   const named = await peopleCalled({ userIds: idsIn(userIds), openIds: idsIn(externalUserIds) }, agentId);
@@ -67,7 +66,7 @@ async function membersFor({ userIds, externalUserIds }: ScriptCall["params"], ag
     ...(named.openIds.length > 0 && { externalIds: named.openIds }),
   });
   const { userIdList = [], userList = [], msg: message = "" } = data ?? {};
-  if (code !== ASKS_FIRST || userIdList.length > 0) return userIdList;
+  if (code !== ConversationRefusal.someCannotJoin || userIdList.length > 0) return userIdList;
   if (userList.length > 0) return (await agrees({ message })) ? userList : [];
   await ask({ type: "info", title: t("提示"), message, buttons: [t("取消")] });
   return [];

@@ -4,6 +4,7 @@ import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
+import { DocumentShowError } from "../../../../common/codes/call.ts";
 import { ask, toast } from "../../../lib/appHelper.ts";
 import { usePushes } from "../../../lib/listening.ts";
 import { error } from "../../../lib/log.ts";
@@ -25,8 +26,6 @@ const FILTERS = [
   { name: "pdf", extensions: ["pdf"] },
   { name: "TXT", extensions: ["txt"] },
 ];
-
-const SOMEBODY_PRESENTS = 46;
 
 export type DocumentShow = ReturnType<typeof useDocumentShow>;
 
@@ -115,7 +114,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
 
   async function handleError({ code, message }: { code: number; message: string }): Promise<void> {
     const failed = begun;
-    if (code === SOMEBODY_PRESENTS) await learnPresenter();
+    if (code === DocumentShowError.somebodyPresents) await learnPresenter();
     await ask({
       type: "info",
       title: t("提示"),
@@ -124,7 +123,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
       showMask: true,
     });
     if (begun !== failed) return;
-    if (code !== SOMEBODY_PRESENTS || state.isFirstShow) return closeDocShareWin();
+    if (code !== DocumentShowError.somebodyPresents || state.isFirstShow) return closeDocShareWin();
     state.documentStatus = DocumentStatus.kLoaded;
     call.isDocShareInitiate = false;
   }
@@ -137,13 +136,13 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
 
   function errorText(code: number): string {
     switch (code) {
-      case SOMEBODY_PRESENTS:
+      case DocumentShowError.somebodyPresents:
         return presenterText();
-      case 12:
+      case DocumentShowError.unreadable:
         return t("打开文件失败");
-      case 41:
+      case DocumentShowError.notUploaded:
         return t("文档上传失败");
-      case 45:
+      case DocumentShowError.tooLarge:
         return t("文档大小超过限制，暂不支持演示");
       default:
         return t("文档共享失败");

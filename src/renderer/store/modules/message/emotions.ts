@@ -1,6 +1,7 @@
 import type { Sticker } from "../../../../bridge/commands/stickers.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
+import { StickerRefusal } from "../../../../common/codes/message.ts";
 import { LARGEST_STICKER } from "../../../../common/limits.ts";
 import { fileInLocal } from "../../../lib/filePathUtil.ts";
 import type { EmotionTable } from "../../../lib/message/emotionData.ts";
@@ -65,8 +66,6 @@ interface Picture {
 type Collected = { errorSize: true } | { errorSize?: undefined; code: number; result: number | ""; status: string };
 
 const COLLECTION = "collection";
-const THERE_ALREADY = 23;
-const FULL = 24;
 
 export const noEmotions = (): Emotions => ({ pannelList: [], filePathMap: {} });
 
@@ -171,7 +170,7 @@ export function emotionMutations(state: MessageState) {
 }
 
 function refusal(result: number | ""): string {
-  if (result === THERE_ALREADY) return t("此表情已存在");
-  if (result === FULL) return t("添加表情个数达到最大值，请删除部分后重新添加");
+  if (result === StickerRefusal.isThere) return t("此表情已存在");
+  if (result === StickerRefusal.full) return t("添加表情个数达到最大值，请删除部分后重新添加");
   return t("添加表情错误");
 }

@@ -4,7 +4,7 @@ import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { Pushes } from "../../../../bridge/pushes.ts";
 import { byId } from "../../../../common/byId.ts";
-import { FileStatus, FileVerdict, MessageSource } from "../../../../common/codes/message.ts";
+import { FileStatus, FileVerdict, MessageSource, TransferFailure } from "../../../../common/codes/message.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import { Event } from "../../../lib/event.ts";
 import { getErrMsgByErrCode } from "../../../lib/message/fileTexts.ts";
@@ -36,8 +36,6 @@ import type { UpdateActions } from "./updates.ts";
 
 export type TransferActions = ReturnType<typeof transferActions>;
 
-const CANCELLED = 2;
-const EXPIRED = 15;
 /** The engine tells the end of a download slightly before the file has its final place. */
 const SETTLED_AFTER_MS = 400;
 /**
@@ -116,11 +114,15 @@ export function transferActions(
     UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "delete", task });
     if (task.isWatched) return;
     if (fileLocalPath) mark(task, { fileStatus: FileStatus.downloadSuccess, fileLocalPath, msgErrorStr: "" });
-    else if (code === CANCELLED || task.fileStatus === FileStatus.downloadCancel) {
+    else if (code === TransferFailure.cancelled || task.fileStatus === FileStatus.downloadCancel) {
       mark(task, { fileStatus: FileStatus.downloadCancel });
     } else {
       const msgErrorStr = getErrMsgByErrCode(code, false);
-      mark(task, { fileStatus: FileStatus.downloadFailed, msgErrorStr, isFileExpired: code === EXPIRED });
+      mark(task, {
+        fileStatus: FileStatus.downloadFailed,
+        msgErrorStr,
+        isFileExpired: code === TransferFailure.expired,
+      });
     }
   }
 
