@@ -114,5 +114,5 @@ test("a link does not wait for an engine that never answers", async () => {
   await vi.advanceTimersByTimeAsync(20_000);
   await followed;
   vi.useRealTimers();
-  expect(found()).toEqual([["resetCurrentConversation", { err: 1, msg: "网络连接错误，请检查网络" }]]);
+  expect(found()).toEqual([["resetCurrentConversation", { err: 1, msg: "网络不可用，请稍后再试" }]]);
 });

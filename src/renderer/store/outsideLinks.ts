@@ -96,7 +96,7 @@ async function launch({ type, launch_code, is_video: isVideo = "0" }: Parameters
   if (type !== "openvoip") return;
   if (!launch_code) return explain(t("参数错误"));
   const answer = await requestInTime("workbench/checkLaunchCode", { launch_code });
-  if (answer.code !== 0) return explain(reasonOf(answer));
+  if (answer.code !== 0) return explain(reasonOf(answer, t("网络连接错误，请检查网络")));
   const { data } = answer;
   if (data.type === "multi_voip") await checkAndOpenMultiVoip(data.multi_users, data.agentid, isVideo);
   else await checkAndOpenVoip(data.vid ? { userId: data.vid, type: 1, isVideo } : { novid: true });

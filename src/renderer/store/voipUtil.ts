@@ -120,7 +120,7 @@ export async function checkAndOpenMultiVoip(
   if (!(await $permission.isVoipPermissionOpened())) return explain(t("管理员未开启音视频通话功能"));
   const asked = { userList: people.map(({ user_id }) => user_id), agentId: Number(agentId) };
   const answer = await requestInTime("workbench/checkAgentUsersVisible", asked);
-  if (answer.code !== 0) return explain(reasonOf(answer));
+  if (answer.code !== 0) return explain(reasonOf(answer, t("网络连接错误，请检查网络")));
   const { data } = answer;
   if (data.invisible_list.length > 0 || data.invalid_list.length > 0) return;
   await checkAuthAndOpenMultiVoip(
