@@ -3,7 +3,8 @@ import { request } from "../ipcBridge.ts";
 import type { ArgsOf, Command, NativeResult, ResultOf } from "../native.ts";
 import type { Sketch } from "./sketch.ts";
 
-export type EngineAnswer<Name extends Command> = Sketch<ResultOf<Name>>;
+/** Some refusals have their reason as data. */
+export type EngineAnswer<Name extends Command> = Sketch<ResultOf<Name>> | { code: number; data: string };
 
 type Soon<Answer> = Answer | Promise<Answer>;
 

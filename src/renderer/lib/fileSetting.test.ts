@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { request } from "../../bridge/ipcBridge.ts";
 import type { GeneralSetting, PersonalSettings } from "../../bridge/settings.ts";
+import { engineAnswers } from "../../bridge/testing/engineAnswers.ts";
 import { updateFileDownLoadSetting, updateSettingGenery } from "./fileSetting.ts";
 
 vi.mock("../../bridge/ipcBridge.ts");
@@ -19,11 +19,12 @@ let writes: object[];
 beforeEach(() => {
   items = {};
   writes = [];
-  vi.mocked(request).mockImplementation(async (_, ...[args]) => {
-    const { operation, ...change } = args as { operation: string };
-    if (operation !== "get") writes.push({ operation, ...change });
-    Object.assign(engine, change);
-    return { code: 0, data: { ...engine } };
+  engineAnswers({
+    "profile/OperationGeneralSetting"({ operation, ...change }) {
+      if (operation !== "get") writes.push({ operation, ...change });
+      Object.assign(engine, change);
+      return { data: { ...engine } };
+    },
   });
 });
 
@@ -49,7 +50,7 @@ test("a new rule of the organisation applies once, then the person's own choice"
 });
 
 test("a setting that the engine refuses does not change here", async () => {
-  vi.mocked(request).mockResolvedValue({ code: 1, data: undefined });
+  engineAnswers({}, { code: 1 });
   expect(await updateFileDownLoadSetting()).toBeUndefined();
   await updateSettingGenery("modifyFontSize", "fontSize", 3);
   expect(items).toEqual({});

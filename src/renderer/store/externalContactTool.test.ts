@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, test, vi } from "vitest";
 import { request } from "../../bridge/ipcBridge.ts";
+import { engineAnswers } from "../../bridge/testing/engineAnswers.ts";
 import { ExternalOperateType } from "../../common/codes/user.ts";
 import { ACTION, CODE } from "../lib/permission/constant.ts";
 import { $permission } from "../lib/permission/permission.ts";
@@ -33,7 +34,7 @@ test("a request that is not permitted is not sent", async () => {
 
 test("an expired authorisation is requested again", async () => {
   const expired = { code: externalContactTool.ErrorCode.authExpired };
-  vi.mocked(request).mockResolvedValue(expired as never);
+  engineAnswers({ "profile/operateExternalUserOrApply": expired });
   expect(await operate(agree, { action: ACTION.acceptContact }, false)).toEqual(expired);
   expect(check.mock.calls).toMatchObject([[{ onlyAuth: true, authExpired: true }, expect.anything()]]);
 });

@@ -30,11 +30,11 @@ const page = vi.hoisted(() => ({
 }));
 vi.mock("../../bridge/ipcBridge.ts");
 vi.mock("../../bridge/pageHelpers.ts");
-vi.mocked(request).mockImplementation((async (command: never, args: never) => {
-  if (page.fails(command)) return { code: UNREACHABLE };
+vi.mocked(request).mockImplementation(async (command, args) => {
+  if (page.fails(command)) return { code: UNREACHABLE, data: {} };
   const answer = await page.client!.ask(command, args);
-  return page.losesAnswer(command) ? { code: -1 } : answer;
-}) as never);
+  return page.losesAnswer(command) ? { code: -1, data: {} } : answer;
+});
 vi.mock("./chatChoice.ts");
 const kept = vi.hoisted(() => new Map<string, string | undefined>());
 vi.mock("../lib/keptTexts.ts", () => ({
@@ -254,17 +254,17 @@ test("after a kill during forwarding to several chats, repeating it sends nothin
   for (const chat of chats) await arrived(chat);
   let count = 0;
   const cutOff = Promise.withResolvers<void>();
-  vi.mocked(request).mockImplementation((async (command: never, args: never) => {
+  vi.mocked(request).mockImplementation(async (command, args) => {
     // The third message has arrived, but the page gets no answer any more.
     const answer = await lin.ask(command, args);
     if (command !== "message/forwardMessage" || ++count < 3) return answer;
     cutOff.resolve();
     return new Promise(() => {});
-  }) as never);
+  });
   forwardMessages(messages, "oneByOne");
   await cutOff.promise;
 
-  vi.mocked(request).mockImplementation((async (command: never, args: never) => lin.ask(command, args)) as never);
+  vi.mocked(request).mockImplementation((command, args) => lin.ask(command, args));
   expect(await forwardMessages(messages, "oneByOne")).toBe(true);
   for (const chat of chats) expect(await arrived(chat)).toHaveLength(2);
   // Forwarding them again on purpose is possible.

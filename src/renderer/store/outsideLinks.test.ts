@@ -44,7 +44,7 @@ beforeEach(() => {
   setActivePinia(createPinia());
   useUser().currUserInfo.userId = "20000001" as UserId;
   vi.clearAllMocks();
-  vi.mocked(request).mockImplementation(((command: never, args: never) => lin.ask(command, args)) as never);
+  vi.mocked(request).mockImplementation((command, args) => lin.ask(command, args));
 });
 
 /** The conversation to open, or the reason why there is none. */

@@ -2,9 +2,11 @@ import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { UserId } from "../../bridge/ids.ts";
-import { request } from "../../bridge/ipcBridge.ts";
+import type { DataOf } from "../../bridge/native.ts";
 import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../bridge/people.ts";
+import { type EngineAnswers, engineAnswers } from "../../bridge/testing/engineAnswers.ts";
+import type { Sketch } from "../../bridge/testing/sketch.ts";
 import { type AppContext, appHelper } from "../lib/appHelper.ts";
 import { canCarryCalls } from "../lib/callMedia/ability.ts";
 import { $permission } from "../lib/permission/permission.ts";
@@ -28,7 +30,7 @@ const $toast = vi.fn();
 const opened = vi.spyOn(windowManager, "showVoipWin").mockResolvedValue(undefined);
 const isOpened = vi.spyOn($permission, "isVoipPermissionOpened");
 const checkPermission = vi.spyOn($permission, "checkPermission");
-const answers: Record<string, object> = {};
+let answers: EngineAnswers;
 
 beforeEach(() => {
   vi.clearAllMocks();
@@ -44,12 +46,12 @@ beforeEach(() => {
   vi.spyOn(useMessage(), "createConversation").mockImplementation(
     async ({ userIds }) => ({ conversationId: userIds.join("+") }) as unknown as ConversationRecord,
   );
-  Object.assign(answers, {
+  answers = {
     "voip/getCurrentRoom": { code: 1 },
-    "meeting/checkMeetingStatus": { code: 0, message: "" },
-    "workbench/checkAgentUsersVisible": { code: 0, data: { visible_list: [], invisible_list: [], invalid_list: [] } },
-  });
-  vi.mocked(request).mockImplementation((async (command: string) => answers[command]) as never);
+    "meeting/checkMeetingStatus": { message: "" },
+    "workbench/checkAgentUsersVisible": { data: { visible_list: [], invisible_list: [], invalid_list: [] } },
+  };
+  engineAnswers(answers);
 });
 
 /** Messages to the person, in this window or the main window. */
@@ -59,8 +61,8 @@ const told = () => [
 ];
 
 const withoutCalls = () => vi.mocked(canCarryCalls).mockReturnValue(false);
-const inCall = () => Object.assign(answers, { "voip/getCurrentRoom": { code: 0, roomType: 2 } });
-const inMeeting = () => Object.assign(answers, { "meeting/checkMeetingStatus": { code: 0, message: "周会" } });
+const inCall = () => void (answers["voip/getCurrentRoom"] = { roomType: 2 });
+const inMeeting = () => void (answers["meeting/checkMeetingStatus"] = { message: "周会" });
 const NOBODY = "不存在该用户，无法发起音视频通话";
 
 test.each([
@@ -122,10 +124,9 @@ const people = [
   { user_id: "ann", vid: ANN },
   { user_id: "ben", vid: BEN },
 ];
-const visible = (lists: object) => () =>
-  Object.assign(answers, {
-    "workbench/checkAgentUsersVisible": { code: 0, data: { invisible_list: [], invalid_list: [], ...lists } },
-  });
+const visible = (lists: Sketch<DataOf<"workbench/checkAgentUsersVisible">>) => () => {
+  answers["workbench/checkAgentUsersVisible"] = { data: { invisible_list: [], invalid_list: [], ...lists } };
+};
 
 test.each([
   ["all have the application", () => {}, 1, []],
@@ -136,7 +137,7 @@ test.each([
   ["the browser carries no call", withoutCalls, 0, ["暂不支持"]],
   [
     "the engine does not know",
-    () => Object.assign(answers, { "workbench/checkAgentUsersVisible": { code: 1 } }),
+    () => void (answers["workbench/checkAgentUsersVisible"] = { code: 1 }),
     0,
     ["网络连接错误，请检查网络"],
   ],

@@ -1,5 +1,7 @@
 import { expect, test, vi } from "vitest";
-import { type EngineAnswer, engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
+import type { DataOf } from "../../../bridge/native.ts";
+import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
+import type { Sketch } from "../../../bridge/testing/sketch.ts";
 import { type ContactNode, nodeId, searchContact } from "./directory.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
@@ -8,7 +10,7 @@ vi.mock("../log.ts");
 const people = (ids: string) => ids.split("").map((userId) => ({ userId, isExternal: userId === "x" }));
 const departments = (...ids: number[]) => ids.map((departmentId) => ({ departmentId }));
 
-type Found = EngineAnswer<"conversation/searchUserAndConver">["data"];
+type Found = undefined | Sketch<DataOf<"conversation/searchUserAndConver">>;
 
 function answerWith(answers: Record<string, Found>): void {
   engineAnswers({

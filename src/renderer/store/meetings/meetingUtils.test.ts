@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, test, vi } from "vitest";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { Meeting } from "../../../bridge/meetings.ts";
+import { type EngineAnswers, engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { type AppContext, appHelper } from "../../lib/appHelper.ts";
 import { launchRecordOf } from "./launchRecord.ts";
 import { enterMeeting, mergeMembers } from "./meetingUtils.ts";
@@ -39,7 +40,7 @@ const meeting = (more = {}) =>
     ...more,
   }) as unknown as Meeting;
 
-let answers: Record<string, object>;
+let answers: EngineAnswers;
 const sent = () => vi.mocked(request).mock.calls.map(([command]) => command);
 
 beforeEach(() => {
@@ -47,7 +48,7 @@ beforeEach(() => {
   setActivePinia(createPinia());
   appHelper.init({ $toast } as unknown as AppContext);
   answers = { "meeting/checkMeetingStatus": { message: "" }, "meeting/detail": { data: meeting() } };
-  vi.mocked(request).mockImplementation(async (command) => ({ code: 0, data: {}, ...answers[command] }) as never);
+  engineAnswers(answers);
 });
 
 test("members are listed once each, without the creator and removed people", () => {
@@ -66,7 +67,7 @@ test("the meeting's program gets names, and people without one are left out", ()
   expect(launchRecordOf(meeting(), { enter_type: 1, isOpenVideo: false }).open_video).toBe(false);
 });
 
-test.each<[string, object, string[], string | undefined]>([
+test.each<[string, EngineAnswers, string[], string | undefined]>([
   ["a meeting that runs", {}, ["meeting/detail", "meeting/kelvo_startupmeetingapp"], undefined],
   ["while in another one", { "meeting/checkMeetingStatus": { message: "当前正在会议中" } }, [], "当前正在会议中"],
   [

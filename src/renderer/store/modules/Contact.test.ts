@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from "pinia";
 import { expect, test, vi } from "vitest";
-import { request } from "../../../bridge/ipcBridge.ts";
+import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { fileCache } from "../../lib/fileCache.ts";
 import { useContact } from "./Contact.ts";
 
@@ -9,8 +9,9 @@ vi.mock("../../../bridge/ipcBridge.ts");
 test("applications requested before signing out are not shown to the next person", async () => {
   setActivePinia(createPinia());
   const contact = useContact();
-  const data = { lists: [{ userId: "7", user: { userId: "7", name: "Ann" } }] };
-  vi.mocked(request).mockResolvedValue({ code: 0, data } as never);
+  engineAnswers({
+    "profile/getAllExternalApplys": { data: { lists: [{ userId: "7", user: { userId: "7", name: "Ann" } }] } },
+  });
   const empty = JSON.stringify(contact.$state);
   const answer = contact.getApplyList();
   contact.removeAllContactStoreCache();
@@ -23,7 +24,7 @@ test("an application that is read again keeps its downloaded picture", async () 
   const contact = useContact();
   fileCache.setAvatar("https://a.example/7", "/pictures/7.png");
   const application = () => ({ userId: "7", user: { avatarUrl: "https://a.example/7" } });
-  vi.mocked(request).mockImplementation(async () => ({ code: 0, data: { lists: [application()] } }) as never);
+  engineAnswers({ "profile/getAllExternalApplys": () => ({ data: { lists: [application()] } }) });
   await contact.getApplyList();
   contact.SET_APPLY_USERS([application() as never]);
   expect(contact.newApplyUsers).toMatchObject([{ user: { localAvatar: "file:///pictures/7.png" } }]);

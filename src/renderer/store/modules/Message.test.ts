@@ -2,9 +2,9 @@ import { createPinia, setActivePinia } from "pinia";
 import { expect, test, vi } from "vitest";
 import type { ConversationRecord, TemplateConversation } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
-import { request } from "../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { ExternalApplyRecord, UserRecord } from "../../../bridge/people.ts";
+import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import type { WorkbenchApp } from "../../../bridge/workbench.ts";
 import { withoutShareCode, withShareCode } from "../../lib/content/secrets.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
@@ -36,7 +36,7 @@ test.each([
   userPool.set(ann);
   fileCache.setAvatar("Ann", "/ann.png");
 
-  vi.mocked(request).mockResolvedValue({ code } as never);
+  engineAnswers({}, { code });
   expect(await useMessage().logout()).toBe(code === 0);
   const caches = [
     conversation_cache.getAllConversations(),

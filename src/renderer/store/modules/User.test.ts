@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { type EngineAnswers, engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { defaultAvatar, fileCache } from "../../lib/fileCache.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { useUser } from "./User.ts";
@@ -16,8 +17,7 @@ const chains = [
 const person = (userId: string, fields: Partial<UserRecord> = {}) =>
   ({ userId, name: `name of ${userId}`, avatarUrl: "", ...fields }) as UserRecord;
 
-/** The engine's answers. Other commands fail. */
-let engine: Record<string, (args: never) => unknown>;
+let engine: EngineAnswers;
 const callsOf = (command: string) => vi.mocked(request).mock.calls.filter(([name]) => name === command);
 
 beforeEach(() => {
@@ -26,21 +26,15 @@ beforeEach(() => {
   fileCache.clear();
   vi.spyOn(console, "error").mockReturnValue();
   engine = {};
-  vi.mocked(request)
-    .mockReset()
-    .mockImplementation(async (command, ...[args, callback]) => {
-      const answer = engine[command];
-      const result = answer ? { code: 0, data: await answer(args as never) } : { code: 1 };
-      callback?.(result as never);
-      return result as never;
-    });
+  vi.mocked(request).mockReset();
+  engineAnswers(engine, { code: 1 });
 });
 
 test("1,001 people are requested in batches and returned in order, whichever answer comes first", async () => {
   const userIds = Array.from({ length: 1001 }, (_, at) => String(at + 1) as UserId);
-  engine["profile/getUserList"] = async ({ userIds }: { userIds: UserId[] }) => {
+  engine["profile/getUserList"] = async ({ userIds }) => {
     await new Promise((resolve) => setTimeout(resolve, userIds.length / 50));
-    return { users: userIds.map((id) => person(id)) };
+    return { data: { users: userIds.map((id) => person(id)) } };
   };
   const users = await useUser().getUsers({ userIds, arraytype: true });
 
@@ -52,15 +46,15 @@ test("1,001 people are requested in batches and returned in order, whichever ans
 
 test("a batch that fails does not affect the others", async () => {
   const userIds = Array.from({ length: 501 }, (_, at) => String(at + 1) as UserId);
-  engine["profile/getUserList"] = ({ userIds }: { userIds: UserId[] }) =>
-    userIds.length > 1 ? undefined : { users: [person("501")] };
+  engine["profile/getUserList"] = ({ userIds }) =>
+    userIds.length > 1 ? { code: 1 } : { data: { users: [person("501")] } };
   expect(Object.keys(await useUser().getUsers({ userIds }))).toEqual(["501"]);
 });
 
 test("the own record is returned without a request, unless a new one is wanted", async () => {
   const user = useUser();
   user.setCurrUserInfo(person(ME, { allDepartmentInfo: chains }));
-  engine["profile/getUser"] = () => person(ME, { name: "new", avatarUrl: "picture:1", localAvatar: "/p/1.png" });
+  engine["profile/getUser"] = { data: person(ME, { name: "new", avatarUrl: "picture:1", localAvatar: "/p/1.png" }) };
   expect((await user.getUser({ userId: ME }))?.name).toBe("name of 1");
 
   await user.getUser({ userId: ME, isForceIpcGet: true, needAvatar: true });
@@ -90,9 +84,7 @@ test.each([
   ["none", { avatarUrl: "" }, defaultAvatar],
 ])("the picture of a record that has %s", async (_, fields, shown) => {
   if (fields.avatarUrl !== "gone") {
-    engine["profile/getUserAvatar"] = ({ avatarUrl }: { avatarUrl: string }) => ({
-      avatarLocalPath: `/${avatarUrl}.png`,
-    });
+    engine["profile/getUserAvatar"] = ({ avatarUrl }) => ({ data: { avatarLocalPath: `/${avatarUrl}.png` } });
   }
   expect((await useUser().getAavarLocal(person("2", fields))).avatarLocalPath).toBe(shown);
 });
@@ -118,7 +110,7 @@ test.each([
   [{ maxTransferFileSize: -1 }, 2147483648],
   [undefined, 2147483648],
 ])("the largest file if the organisation's setting is %o", async (info, size) => {
-  if (info) engine["profile/getCorpInfo"] = () => info;
+  if (info) engine["profile/getCorpInfo"] = { data: info };
   expect(await useUser().getCorpMaxTransferFileSize()).toBe(size);
   expect(useUser().maxTransferFileSize).toBe(size);
 });

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, test, vi } from "vitest";
-import { request } from "../../../bridge/ipcBridge.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { useUser } from "./User.ts";
 import { useWorkbench } from "./Workbench.ts";
@@ -66,16 +66,14 @@ test("ten tabs can be open, and the last closed one can be opened again", () => 
 });
 
 test("applications are grouped, the most used first, and each has a group of its own", async () => {
-  const [mail, maps] = [
-    { appId: 4, iconRealUrl: "/mail.png", customStyleType: 0 },
-    { appId: 5, customStyleType: 3 },
-  ];
+  const mail = { appId: 4, iconRealUrl: "/mail.png", customStyleType: 0 } as const;
+  const maps = { appId: 5, customStyleType: 3 } as const;
   const appGroupList = [
     { groupId: 9, name: "none" },
     { groupId: 7, name: "office" },
   ];
   const data = { appGroupList, groupAppMap: { 7: [maps, mail], 9: [] }, commonAppList: [mail] };
-  vi.mocked(request).mockResolvedValue({ code: 0, data } as never);
+  engineAnswers({ "workbench/getWorkbenchApps": { data } });
   const workbench = useWorkbench();
   await workbench.getWorkbenchApps();
   expect(workbench.hasApps).toBe(false);

@@ -5,20 +5,18 @@ import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { MessageRecord } from "../../../../bridge/message.ts";
-import type { AnyPush } from "../../../../bridge/native.ts";
+import type { AnyPush, Command } from "../../../../bridge/native.ts";
+import { type EngineAnswer, type EngineAnswers, engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
+import type { Sketch } from "../../../../bridge/testing/sketch.ts";
+import { ContentType } from "../../../../common/codes/message.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { currentViewer } from "../../viewer.ts";
 import { useMessage } from "../Message.ts";
 
-type Answer = (args: never) => unknown;
-
-const engine = { answers: {} as Record<string, Answer> };
-
 vi.mock("../../../../bridge/ipcBridge.ts");
-vi.mocked(request).mockImplementation(
-  async (command, args) => ((await engine.answers[command]?.(args as never)) ?? { code: 1 }) as never,
-);
+
+let answers: EngineAnswers;
 
 const FOLDER = { externalType: "outerConv" } as const;
 const ids = (...texts: string[]) => texts as ConversationId[];
@@ -40,6 +38,8 @@ function conversation(id: string, fields: Partial<ConversationRecord> = {}): Con
   return record as ConversationRecord;
 }
 
+const messageRecord = (fields: Sketch<MessageRecord>) => fields as MessageRecord;
+
 function push(...conversations: ConversationRecord[]) {
   useMessage().handlePush({ eventName: "conversation/update", eventData: { conversations } });
 }
@@ -50,19 +50,20 @@ function shown() {
 }
 
 /** The answer to the command is held back until it is released. */
-function answerLater(command: string) {
-  const { promise, resolve } = Promise.withResolvers<unknown>();
-  engine.answers[command] = () => promise;
+function answerLater<Name extends Command>(command: Name) {
+  const { promise, resolve } = Promise.withResolvers<EngineAnswer<Name>>();
+  Object.assign(answers, { [command]: promise });
   return resolve;
 }
 
-const listOf = (...conversations: ConversationRecord[]) => ({ code: 0, data: { conversations } });
+const listOf = (...conversations: ConversationRecord[]) => ({ data: { conversations } });
 
 beforeEach(() => {
   setActivePinia(createPinia());
   conversation_cache.reset();
   lastMessageCache.reset();
-  engine.answers = {};
+  answers = {};
+  engineAnswers(answers, { code: 1 });
   vi.mocked(request).mockClear();
 });
 
@@ -174,13 +175,15 @@ test.each([
 
 test("folders are loaded if they exist, the external one only with the cloud service", async () => {
   const folders = ["HIDDEN_APP_CONVERGE", "Y:11002"].map((id) => conversation(id));
-  const inside = { hiddenApp: conversation("O:1", { isHiddenApp: true }), outerActive: conversation("E:1", FOLDER) };
-  engine.answers["conversation/getConversations"] = ({ filterType }: { filterType: keyof typeof inside }) =>
-    listOf(...(inside[filterType] ? [inside[filterType]] : folders));
+  const inside: Record<string, ConversationRecord[]> = {
+    hiddenApp: [conversation("O:1", { isHiddenApp: true })],
+    outerActive: [conversation("E:1", FOLDER)],
+  };
+  answers["conversation/getConversations"] = ({ filterType }) => listOf(...(inside[filterType] ?? folders));
   await useMessage().getConversations();
   await vi.waitFor(() => expect(shown()).toEqual(["HIDDEN_APP_CONVERGE Y:11002", "", "O:1"]));
 
-  engine.answers["profile/isSaasServiceLogin"] = () => ({ code: 0, data: { isLogin: true } });
+  answers["profile/isSaasServiceLogin"] = { data: { isLogin: true } };
   await useMessage().getConversations();
   await vi.waitFor(() => expect(shown()[1]).toBe("E:1"));
 });
@@ -196,7 +199,7 @@ test("the conversation chosen last is open, however late the answers come", asyn
   await opening;
   expect(store.currentConversation?.name).toBe("R:known");
 
-  engine.answers["conversation/getConversations"] = () => listOf();
+  answers["conversation/getConversations"] = listOf();
   vi.spyOn(console, "error").mockReturnValue();
   await store.setCurrConversation(lost!);
   expect(store.currentConversationId).toBe(known);
@@ -264,12 +267,19 @@ test("a row shows the last message and never returns to an older one or an earli
 test("a row shows that its last voice message was heard", async () => {
   const store = useMessage();
   push(conversation("R:voice"));
-  const voice = { messageId: "5", serverId: "5", conversationId: "R:voice", contentType: 9, sender: "8", sendTime: 5 };
-  const messages = [{ ...voice, hasRead: 0 }] as unknown as MessageRecord[];
+  const voice = messageRecord({
+    messageId: "5",
+    serverId: "5",
+    conversationId: "R:voice",
+    contentType: ContentType.VOICE,
+    sender: "8",
+    sendTime: 5,
+  });
+  const messages: MessageRecord[] = [{ ...voice, hasRead: 0 }];
   await store.updateLastMsgWhenPush({ eventType: "receiveEnd", messages });
   const isUnheard = () => store.getConversationById("R:voice" as ConversationId)?.lastMessageText?.isUnheard;
   expect(isUnheard()).toBe(true);
-  engine.answers["message/getMessages"] = () => ({ code: 0, data: { messages: [{ ...voice, hasRead: 1 }] } });
+  answers["message/getMessages"] = { data: { messages: [{ ...voice, hasRead: 1 }] } };
   const heard = { conversationId: "R:voice" as ConversationId, messageIdList: ["5" as MessageId], msgtype: 0 as const };
   store.handlePush({ eventName: "message/changeMessageState", eventData: heard });
   await vi.waitFor(() => expect(isUnheard()).toBeUndefined());
@@ -277,7 +287,7 @@ test("a row shows that its last voice message was heard", async () => {
 
 test("a folder that appears again contains all its conversations", async () => {
   const inside = ["O:8", "O:9"].map((id) => conversation(id, { isHiddenApp: true }));
-  engine.answers["conversation/getConversations"] = ({ filterType }: { filterType: string }) =>
+  answers["conversation/getConversations"] = ({ filterType }) =>
     filterType === "hiddenApp" ? listOf(...inside) : listOf();
   await useMessage().getConversations();
   push(inside[0]!);
@@ -287,13 +297,19 @@ test("a folder that appears again contains all its conversations", async () => {
 
 test("the engine can order all lists to be loaded again", async () => {
   push(conversation("R:1"));
-  engine.answers["conversation/getConversations"] = () => listOf(conversation("R:2"));
+  answers["conversation/getConversations"] = listOf(conversation("R:2"));
   useMessage().handlePush({ eventName: "conversation/reload", eventData: {} });
   await vi.waitFor(() => expect(shown()).toEqual(["R:2", "", ""]));
 });
 
-const failed = { messageId: "6", serverId: "0", conversationId: "R:1", contentType: 3, sendStatus: "sendFail" };
-const earlier = { ...failed, messageId: "5", serverId: "5", sendStatus: "sendOk", flag: 0 };
+const failed = messageRecord({
+  messageId: "6",
+  serverId: "0",
+  conversationId: "R:1",
+  contentType: ContentType.FILE,
+  sendStatus: "sendFail",
+});
+const earlier: MessageRecord = { ...failed, messageId: "5" as MessageId, serverId: "5", sendStatus: "sendOk", flag: 0 };
 const lastMessageOf = (record: ConversationRecord) =>
   lastMessageCache.getLastMessageFromCache({ conversation: record }, currentViewer());
 
@@ -303,10 +319,10 @@ test.each([
 ] as AnyPush[])("an unsent message disappears from its row with $eventName", async (deletion) => {
   const record = conversation("R:1", { lastMessageId: "5" as MessageId });
   push(record);
-  await useMessage().updateLastMsgWhenPush({ eventType: "sendFailed", messages: [failed as unknown as MessageRecord] });
+  await useMessage().updateLastMsgWhenPush({ eventType: "sendFailed", messages: [failed] });
   expect(await lastMessageOf(record)).toMatchObject({ messageId: "6" });
   useMessage().handlePush(deletion);
-  engine.answers["message/getMessages"] = () => ({ code: 0, data: { messages: [earlier] } });
+  answers["message/getMessages"] = { data: { messages: [earlier] } };
   expect(await lastMessageOf(record)).toMatchObject({ messageId: "5" });
 });
 
@@ -315,8 +331,8 @@ test("a message that is recalled while its row loads it is not shown", async () 
   push(record);
   const answer = answerLater("message/getMessages");
   const read = lastMessageOf(record);
-  const messages = [{ ...earlier, flag: 32 } as unknown as MessageRecord];
+  const messages = [{ ...earlier, flag: 32 }];
   await useMessage().updateLastMsgWhenPush({ eventType: "didRevoked", messages });
-  answer({ code: 0, data: { messages: [earlier] } });
+  answer({ data: { messages: [earlier] } });
   expect(await read).toMatchObject({ flag: 32 });
 });

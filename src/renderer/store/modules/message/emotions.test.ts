@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { request } from "../../../../bridge/ipcBridge.ts";
+import { engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
 import { emotionMutations, type StickerPannel, StickerStatus } from "./emotions.ts";
 import { startState } from "./state.ts";
 
@@ -50,10 +51,10 @@ test("a known panel gets new stickers, and a new one takes its place", () => {
 const picture = { path: "/a.png", size: 9, width: 9, height: 9, isStatic: true };
 
 test("a collected picture is listed second, and deleting it keeps the others", async () => {
-  vi.mocked(request).mockImplementation((async (command: string) =>
-    command === "message/downloadFile"
-      ? { code: 0, data: { fileLocalPath: "/cache/new" } }
-      : { code: 0, data: { emotions: [sticker("new"), sticker("a")] } }) as never);
+  engineAnswers({
+    "conversation/editEmotion": { data: { emotions: [sticker("new"), sticker("a")] } },
+    "message/downloadFile": { data: { fileLocalPath: "/cache/new" } },
+  });
   expect(await store.addCollectionEmotion(picture)).toMatchObject({ code: 0, result: "" });
   expect(ids()[0]).toEqual(["a", "new", "b"]);
   expect(state.emotions.filePathMap.new).toBe("file:///cache/new");
@@ -66,7 +67,7 @@ test.each([
   [24, "添加表情个数达到最大值，请删除部分后重新添加"],
   [undefined, "添加表情错误"],
 ])("adding a sticker is refused with %s", async (result, status) => {
-  vi.mocked(request).mockResolvedValue({ code: 1, data: { result } } as never);
+  engineAnswers({ "conversation/editEmotion": { code: 1, data: { result } } });
   expect(await store.addCollectionEmotion(picture)).toMatchObject({ code: 1, status });
   expect(ids()[0]).toEqual(["a", "b"]);
 });

@@ -3,8 +3,8 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { DialogOptions, DialogResult } from "../../../../bridge/dialog.ts";
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
-import { onPush, removePushListener, request } from "../../../../bridge/ipcBridge.ts";
-import type { AnyPush } from "../../../../bridge/native.ts";
+import { engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
+import { enginePushes } from "../../../../bridge/testing/enginePushes.ts";
 import { type AppContext, appHelper } from "../../../lib/appHelper.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { CODE } from "../../../lib/permission/constant.ts";
@@ -18,7 +18,7 @@ const id = "E:1" as ConversationId;
 const userIds = ["1", "2"] as UserId[];
 const dialog = vi.fn<(options: DialogOptions, answered?: (answer: DialogResult) => void) => void>();
 const renew = vi.spyOn($permission, "checkPermission");
-const verify = vi.spyOn(windowManager, "showVerifyRealNameWin").mockResolvedValue(undefined as never);
+const verify = vi.spyOn(windowManager, "showVerifyRealNameWin").mockResolvedValue(undefined);
 
 beforeEach(() => {
   setActivePinia(createPinia());
@@ -29,11 +29,13 @@ beforeEach(() => {
 });
 
 function answer(code: number, message?: string, found: Partial<ConversationRecord>[] = []) {
-  vi.mocked(request).mockImplementation(async (command) =>
-    command === "conversation/getConversations"
-      ? { code: 0, data: { conversations: found } }
-      : ({ code, message, data: { conversationId: id } } as never),
-  );
+  const changed = { code, message, data: { conversationId: id } };
+  engineAnswers({
+    "conversation/getConversations": { data: { conversations: found } },
+    "conversation/createConversation": changed,
+    "conversation/addConversationMembers": changed,
+    "conversation/removeConversation": { code },
+  });
 }
 
 test.each([
@@ -53,15 +55,12 @@ test.each([
   ["goes on once it is given", false, 1],
   ["is over with the window: a name given later is for something else", true, 0],
 ])("a chat that needs a verified name %s", async (_, isClosedBefore, times) => {
-  const listeners = new Set<(push: AnyPush) => void>();
-  vi.mocked(onPush).mockImplementation((listener) => void listeners.add(listener));
-  vi.mocked(removePushListener).mockImplementation((listener) => void listeners.delete(listener));
   answer(-3028);
   const goOn = vi.fn();
   await useMessage().createConversation({ userIds, goOn });
   dialog.mock.lastCall?.[1]?.({ index: 1 });
   if (isClosedBefore) verify.mock.lastCall?.[0]?.();
-  for (const hear of listeners) hear({ eventName: "renderSync/verifyRealName", eventData: {}, pushSeq: 1 });
+  enginePushes("renderSync/verifyRealName");
   expect(goOn).toHaveBeenCalledTimes(times);
 });
 

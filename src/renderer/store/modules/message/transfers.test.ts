@@ -5,6 +5,7 @@ import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { Pushes } from "../../../../bridge/pushes.ts";
+import { type EngineAnswer, engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
 import { corpConfig } from "../../../lib/corpConfig.ts";
 import { Event } from "../../../lib/event.ts";
@@ -47,18 +48,17 @@ test("the progress of an upload advances slowly by itself until the real progres
 
 /** Starts transfers for messages with the same file. The engine has not answered yet. */
 function begin(messages: PageMessage[]) {
-  const answer = Promise.withResolvers<never>();
-  vi.mocked(request).mockImplementation((command) =>
-    command === "message/downloadFile"
-      ? answer.promise
-      : (Promise.resolve({ code: 0, data: { fileLocalPath: "/b" } }) as never),
-  );
+  const answer = Promise.withResolvers<EngineAnswer<"message/downloadFile">>();
+  engineAnswers({
+    "message/downloadFile": answer.promise,
+    "message/downloadDependFile": { data: { fileLocalPath: "/b" } },
+  });
   for (const message of messages) {
     message_cache.setMessage(message);
     useMessage().ipcDownloadFile({ message });
   }
   const states = () => messages.map(({ messageId }) => message_cache.getMessage(`R:1:${messageId}`)?.fileStatus);
-  return { states, answer: (code: number) => answer.resolve({ code, data: { fileLocalPath: "/a" } } as never) };
+  return { states, answer: (code: number) => answer.resolve({ code, data: { fileLocalPath: "/a" } }) };
 }
 
 test("a download for two messages is stopped only when both have cancelled it", async () => {
