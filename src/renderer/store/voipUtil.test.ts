@@ -61,8 +61,12 @@ const told = () => [
 ];
 
 const withoutCalls = () => vi.mocked(canCarryCalls).mockReturnValue(false);
-const inCall = () => void (answers["voip/getCurrentRoom"] = { roomType: 2 });
-const inMeeting = () => void (answers["meeting/checkMeetingStatus"] = { message: "周会" });
+const inCall = () => {
+  answers["voip/getCurrentRoom"] = { roomType: 2 };
+};
+const inMeeting = () => {
+  answers["meeting/checkMeetingStatus"] = { message: "周会" };
+};
 const NOBODY = "不存在该用户，无法发起音视频通话";
 
 test.each([
@@ -137,7 +141,9 @@ test.each([
   ["the browser carries no call", withoutCalls, 0, ["暂不支持"]],
   [
     "the engine does not know",
-    () => void (answers["workbench/checkAgentUsersVisible"] = { code: 1 }),
+    () => {
+      answers["workbench/checkAgentUsersVisible"] = { code: 1 };
+    },
     0,
     ["网络连接错误，请检查网络"],
   ],

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { effectScope } from "vue";
 import type { UserId } from "../../../bridge/ids.ts";
-import { onPush } from "../../../bridge/ipcBridge.ts";
-import type { AnyPush } from "../../../bridge/native.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { enginePushes } from "../../../bridge/testing/enginePushes.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { usePeople } from "./people.ts";
 
@@ -10,12 +10,7 @@ vi.mock("../../../bridge/ipcBridge.ts");
 vi.mock("../../lib/userPool.ts", () => ({ userPool: { getCachedByUserId: vi.fn(), getsByUserIdArr: vi.fn() } }));
 vi.mock("../../store/modules/User.ts", () => ({ useUser: () => ({ currUserInfo: { userId: "1", name: "我" } }) }));
 
-const hear = { push: (_: AnyPush) => {} };
-vi.mocked(onPush).mockImplementation((listener) => {
-  hear.push = listener;
-});
-
-const user = (userId: string, name = userId) => ({ userId, name }) as never;
+const user = (userId: string, name = userId) => ({ userId, name }) as UserRecord;
 const ids = (text: string) => text.split(" ") as UserId[];
 
 beforeEach(() => {
@@ -34,7 +29,7 @@ test("each person is requested once for all views, and not at all once they are 
   expect(vi.mocked(userPool.getsByUserIdArr).mock.calls.map(([asked]) => asked)).toEqual([["2", "3", "4"]]);
   expect(ids("1 2 4").map((id) => views[0]!.personOf(id)?.name)).toEqual(["我", "2", "4"]);
 
-  hear.push({ eventName: "customevent/userUpdated", eventData: { users: { 2: user("2", "二") } } } as never);
+  enginePushes("customevent/userUpdated", { users: { 2: user("2", "二") } });
   expect(views[1]!.personOf("2" as UserId)?.name).toBe("二");
   for (const { scope } of views) scope.stop();
   expect(views[0]!.personOf("2" as UserId)).toBeUndefined();

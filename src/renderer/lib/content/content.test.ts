@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import type { UserId } from "../../../bridge/ids.ts";
 import { type Content, displayText, embed, objectionTo, openEmbed, plainTextOf, readContent } from "./content.ts";
 import { type Lookups, messageOf, partsOf } from "./outgoing.ts";
 import { piecesOfMarkup, piecesOfSpokenText, piecesOfText, quotation } from "./richText.ts";
@@ -146,7 +147,7 @@ test("editing a message again restores its faces and mentions, and quoting menti
     { text: "你好" },
     { emotion: "[微笑]" },
     { emotion: "[没有]" },
-    { atUserId: "7" as never, atUserName: "安" },
+    { atUserId: "7" as UserId, atUserName: "安" },
   ];
   expect(plainTextOf(of(...piecesOfText(said)))).toBe("你好[微笑]@安 ");
   const quoted = quotation([...said, { text: '<a href="https://a.example">见</a><br>' }], { isTagged: true });

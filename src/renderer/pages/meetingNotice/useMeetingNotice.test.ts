@@ -27,7 +27,7 @@ let isRinging: boolean;
 function begin(isVideo = true) {
   const meeting = { meetingId: "830001", isVideo, members: [], mvIdList: [] };
   page = effectScope();
-  notice = page.run(() => useMeetingNotice({ roomData: { roomId: "9", meeting } } as never as MeetingInvitation))!;
+  notice = page.run(() => useMeetingNotice({ roomData: { roomId: "9", meeting } } as unknown as MeetingInvitation))!;
 }
 
 const isClosed = () => vi.mocked(ipcCloseCurrentWindow).mock.calls.length > 0;

@@ -1,8 +1,9 @@
 import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type EffectScope, effectScope } from "vue";
-import type { RemoteInvitation } from "../../../bridge/callWindows.ts";
+import type { RemoteCalling, RemoteInvitation } from "../../../bridge/callWindows.ts";
 import type { VoipMember } from "../../../bridge/commands/calls.ts";
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import {
@@ -13,6 +14,7 @@ import {
   ipcSend,
   ipcSetGlobalAttr,
 } from "../../../bridge/pageHelpers.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
 import type { MemberChange } from "../../../bridge/pushes.ts";
 import { type EngineAnswer, type EngineAnswers, engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import { enginePushes } from "../../../bridge/testing/enginePushes.ts";
@@ -45,8 +47,8 @@ vi.mock("../../lib/windowManager.ts", () => ({
 }));
 
 const [ME, ANN] = ["1", "2"] as [UserId, UserId];
-const ann = { userId: ANN, name: "Ann" };
-const conversation = { conversationId: "S:1_2", memberList: [{ userId: ME }, { userId: ANN }] };
+const ann = { userId: ANN, name: "Ann" } as UserRecord;
+const conversation = { conversationId: "S:1_2", memberList: [{ userId: ME }, { userId: ANN }] } as ConversationRecord;
 const $toast = vi.fn();
 appHelper.init({ $toast } as never);
 
@@ -91,7 +93,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   setActivePinia(createPinia());
   useUser().SET_CURRUSER({ userId: ME, name: "我" });
-  userPool.set(ann as never);
+  userPool.set(ann);
   opened.length = 0;
   failing.windows = false;
   page = effectScope();
@@ -108,6 +110,10 @@ afterEach(() => {
 });
 
 type Calling = ReturnType<typeof useCalling>;
+const openDialog = (params: Partial<RemoteCalling>): Calling =>
+  page.run(() => useCalling({ currUserInfo: ann, currentConversation: conversation, ...params } as RemoteCalling))!;
+const openSession = (type: 2 | 3, letGo: () => unknown = () => {}) =>
+  page.run(() => useSession({ type, roomId: "9", userName: "Ann", userInfo: ann }, async () => void (await letGo())))!;
 
 test.each<[string, 1 | 2 | 3, (dialog: Calling) => unknown, { asks: string[]; opens: string[]; says?: string }]>([
   ["asking to control, accepted", 2, () => change(5), { asks: [], opens: ["showRemoteWin"] }],
@@ -140,15 +146,7 @@ test.each<[string, 1 | 2 | 3, (dialog: Calling) => unknown, { asks: string[]; op
     { asks: LEFT, opens: [] },
   ],
 ])("the dialog of an outgoing request: %s", async (_, type, act, { asks, opens }) => {
-  const given = {
-    type,
-    roomId: "9",
-    roomType: 5,
-    userName: "Ann",
-    currUserInfo: ann,
-    currentConversation: conversation,
-  };
-  const dialog = page.run(() => useCalling(given as never))!;
+  const dialog = openDialog({ type, roomId: "9", roomType: 5, userName: "Ann" });
   if (type !== 1) {
     await wait();
     expect(asked()).toEqual([`createVoipRoom S:1_2 1,2 ${type} 0`]);
@@ -167,9 +165,7 @@ test.each<[string, 1 | 2 | 3, (dialog: Calling) => unknown, { asks: string[]; op
 test("cancelling a request before its room exists leaves nobody ringing", async () => {
   const { promise, resolve } = Promise.withResolvers<EngineAnswer<"voip/createVoipRoom">>();
   answers["voip/createVoipRoom"] = promise;
-  const dialog = page.run(() =>
-    useCalling({ type: 2, currUserInfo: ann, currentConversation: conversation } as never),
-  )!;
+  const dialog = openDialog({ type: 2 });
   await wait();
   dialog.cancel();
   await wait();
@@ -182,7 +178,7 @@ test("cancelling a request before its room exists leaves nobody ringing", async 
 
 test("a dialog that fails while it rings says so and can be closed at once", async () => {
   vi.mocked(ipcGetCurrentWinId).mockRejectedValueOnce(new Error("broken"));
-  page.run(() => useCalling({ type: 2, currUserInfo: ann, currentConversation: conversation } as never));
+  openDialog({ type: 2 });
   await wait();
   expect($toast.mock.calls).toEqual([[{ tips: "呼叫失败" }]]);
   tell("onWinClose");
@@ -195,7 +191,7 @@ test.each<[string, EngineAnswers, 2 | 3, string]>([
   ["the screen cannot be had", { "voip/captureScreen": { code: 1 } }, 3, "无法获取屏幕画面，远程协助已结束"],
 ])("when %s, the dialog says so and closes", async (_, refusal, type, text) => {
   Object.assign(answers, refusal);
-  page.run(() => useCalling({ type, currUserInfo: ann, currentConversation: conversation } as never));
+  openDialog({ type });
   await wait();
   if (type === 3) change(5);
   await wait(1999);
@@ -251,7 +247,7 @@ test.each<[string, () => unknown]>([
   ["all of them at once", () => [tell("CloseRemote"), tell("showRemoteTip", false), change(2)]],
 ])("a session is ended once by %s, after all held keys were released", async (_, act) => {
   const letGo = vi.fn(() => void request("voip/captureScreen", { drawMouse: false, end: true }));
-  page.run(() => useSession({ type: 3, roomId: "9", userName: "Ann", userInfo: ann } as never, letGo));
+  openSession(3, letGo);
   tell("showRemoteTip", true);
   change(2, 3, { roomId: "7" });
   await wait(200);
@@ -264,8 +260,7 @@ test.each<[string, () => unknown]>([
 });
 
 test("ending a session takes effect at once, although the microphone is still being opened", async () => {
-  const session = { type: 3, roomId: "9", userName: "Ann", userInfo: ann } as never;
-  const { end } = page.run(() => useSession(session, () => {}))!;
+  const { end } = openSession(3);
   await wait(200);
   answers["voip/openAudio"] = new Promise(() => {});
   vi.mocked(request).mockClear();
@@ -275,8 +270,7 @@ test("ending a session takes effect at once, although the microphone is still be
 });
 
 test("a session ends at once although the screen cannot be released yet", async () => {
-  const session = { type: 3, roomId: "9", userName: "Ann", userInfo: ann } as never;
-  const { end } = page.run(() => useSession(session, () => new Promise(() => {})))!;
+  const { end } = openSession(3, () => new Promise(() => {}));
   await wait(200);
   vi.mocked(request).mockClear();
   end();
@@ -294,7 +288,7 @@ test("a session whose window cannot open is left again", async () => {
   expect(isClosed()).toBe(true);
 
   vi.mocked(request).mockClear();
-  page.run(() => useCalling({ type: 2, currUserInfo: ann, currentConversation: conversation } as never));
+  openDialog({ type: 2 });
   await wait();
   change(5);
   await wait(2000);
@@ -304,7 +298,7 @@ test("a session whose window cannot open is left again", async () => {
 
 test("a session that is over before its window has opened closes that at once", async () => {
   answers["voip/getCurrentRoom"] = { code: 1 };
-  page.run(() => useSession({ type: 2, roomId: "9", userName: "Ann", userInfo: ann } as never, () => {}));
+  openSession(2);
   await wait();
   expect(asked()).toEqual(["getCurrentRoom 9", ...LEFT]);
   expect(isClosed()).toBe(true);

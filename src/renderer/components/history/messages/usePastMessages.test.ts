@@ -3,6 +3,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vi
 import { effectScope, nextTick, reactive } from "vue";
 import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.ts";
 import { onPush, request } from "../../../../bridge/ipcBridge.ts";
+import type { MessageRecord } from "../../../../bridge/message.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
@@ -91,7 +92,7 @@ async function begin(given: Partial<Wanted> = {}) {
   const listeners = vi.mocked(onPush).mock.calls.map(([listener]) => listener);
   const hear = (push: AnyPush) => {
     useMessage().handlePush(push);
-    for (const listener of listeners) listener(push as never);
+    for (const listener of listeners) listener(push);
   };
   await eventually(() => expect(past.opening.value).not.toBe("running"));
   return { past, wanted, opened, hear, listed: () => past.messages.value.map(({ messageId }) => messageId) };
@@ -167,7 +168,7 @@ test("a colleague's new, recalled and uploaded messages are listed at their plac
     expect(now.flag & MessageFlag.kIsRevoke).toBeTruthy();
     return now;
   });
-  atEnd.hear({ eventName: "message/didRevoked", eventData: { messages: [revoked as never] } });
+  atEnd.hear({ eventName: "message/didRevoked", eventData: { messages: [revoked as MessageRecord] } });
   atEnd.hear(received([record])); // this push comes late
   await eventually(() => expect(atEnd.past.messages.value.at(-1)!.msgStr).toContain("撤回"));
 
@@ -230,6 +231,6 @@ test("search hits are loaded page by page, and new messages are not added to the
 
   const recalled = await recordOf(all.at(-5)!);
   const flag = recalled.flag | MessageFlag.kIsRevoke;
-  hear({ eventName: "message/didRevoked", eventData: { messages: [{ ...recalled, flag } as never] } });
+  hear({ eventName: "message/didRevoked", eventData: { messages: [{ ...recalled, flag } as MessageRecord] } });
   await eventually(() => expect(listed()).toEqual(all.slice(-6).toSpliced(1, 1)));
 });

@@ -29,7 +29,7 @@ const sent = () =>
   vi.mocked(request).mock.calls.filter(([name]) => name.startsWith("voip/") && name !== "voip/getCurrentRoom");
 
 const invitation = (roomType: number, roomId = "9") =>
-  ({ currentRoomInfo: { roomId, roomType, memberList: [] }, initiator: { userId: "2" } }) as never as CallInvitation;
+  ({ currentRoomInfo: { roomId, roomType, memberList: [] }, initiator: { userId: "2" } }) as unknown as CallInvitation;
 
 function ring(roomType: number) {
   page = effectScope();

@@ -8,6 +8,7 @@ import { type EngineAnswers, engineAnswers } from "../../../../bridge/testing/en
 import { enginePushes } from "../../../../bridge/testing/enginePushes.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
 import { createCallState } from "../callState.ts";
+import type { CallCore } from "../useCall.ts";
 import { useScreenShow } from "./useScreenShow.ts";
 
 vi.mock("../../../../bridge/pageHelpers.ts");
@@ -44,7 +45,7 @@ beforeEach(() => {
   call = createCallState();
   Object.assign(call, { meetingType: 1, roomId: "9", plist: [{ userId: ME }, { userId: ANN, name: "安" }] });
   scope = effectScope();
-  screens = scope.run(() => useScreenShow({ call, myId: ME } as never, documents))!;
+  screens = scope.run(() => useScreenShow({ call, myId: ME } as CallCore, documents))!;
 });
 afterEach(() => scope.stop());
 

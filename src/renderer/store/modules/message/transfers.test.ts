@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
+import type { MessageRecord } from "../../../../bridge/message.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { Pushes } from "../../../../bridge/pushes.ts";
@@ -34,7 +35,7 @@ afterEach(() => {
 
 test("the progress of an upload advances slowly by itself until the real progress is greater", () => {
   const bar = () => useMessage().findInFileMsgRetreatmentQueue(file("1"), "upload")?.persent;
-  push("message/sending", { messages: [file("1")] as never });
+  push("message/sending", { messages: [file("1") as MessageRecord] });
   vi.advanceTimersByTime(5500);
   expect(bar()).toBe(0.5);
   push("file/onUploadProgress", { messageId: "1" as MessageId, ...progress(4) });
@@ -42,7 +43,7 @@ test("the progress of an upload advances slowly by itself until the real progres
   push("file/onUploadProgress", { messageId: "1" as MessageId, ...progress(300) });
   vi.advanceTimersByTime(5500);
   expect(bar()).toBe(30);
-  push("message/sendFailed", { messages: [file("1")] as never });
+  push("message/sendFailed", { messages: [file("1") as MessageRecord] });
   expect([bar(), vi.getTimerCount()]).toEqual([undefined, 0]);
 });
 
@@ -51,7 +52,7 @@ function begin(messages: PageMessage[]) {
   const answer = Promise.withResolvers<EngineAnswer<"message/downloadFile">>();
   engineAnswers({
     "message/downloadFile": answer.promise,
-    "message/downloadDependFile": { data: { fileLocalPath: "/b" } },
+    "message/getCachedFile": { data: { fileLocalPath: "/b" } },
   });
   for (const message of messages) {
     message_cache.setMessage(message);
