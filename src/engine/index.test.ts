@@ -231,11 +231,11 @@ test("a paused engine serves no pages and answers later", async () => {
     );
   expect(await isServed()).toBe(true);
 
-  const goOn = await engine.rest();
+  const resume = await engine.pause();
   const answer = ask(engine, "profile/IsCurrentUserLogin");
   expect(await isServed()).toBe(false);
   expect(await Promise.race([answer, sleep(200, "nothing")])).toBe("nothing");
-  goOn();
+  resume();
 
   expect(await answer).toMatchObject({ code: 0 });
   await vi.waitFor(async () => expect(await isServed()).toBe(true), { timeout: 10_000 });

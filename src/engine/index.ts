@@ -3,11 +3,18 @@ import { MessageChannel, type MessagePort, receiveMessageOnPort, Worker } from "
 import type { EngineLibrary } from "../bridge/native.ts";
 import { UNREACHABLE } from "../common/codes/serverError.ts";
 import type { Failure } from "../common/trouble.ts";
-import { type EngineMessage, type EngineOptions, type HostMessage, OPENING, type OpenOutcome, REST } from "./thread.ts";
+import {
+  type EngineMessage,
+  type EngineOptions,
+  type HostMessage,
+  OPENING,
+  type OpenOutcome,
+  PAUSE,
+} from "./thread.ts";
 
 /** The first start fills the stores with sample data, perhaps on a busy machine. */
 const LONGEST_OPENING_MS = 30_000;
-const LONGEST_WAIT_FOR_REST_MS = 1000;
+const LONGEST_WAIT_FOR_PAUSE_MS = 1000;
 /** A network error: pages must not take a lost engine for a wrong password. */
 const LOST = JSON.stringify({ code: UNREACHABLE });
 
@@ -20,7 +27,7 @@ export interface Engine extends EngineLibrary {
    * Lets go of everything that clients of others would wait for, and holds the engine still until the returned function
    * is called.
    */
-  rest(): Promise<() => void>;
+  pause(): Promise<() => void>;
 }
 
 /** Starts the engine in a thread of its own. The host's thread only passes messages. */
@@ -56,12 +63,12 @@ export function openEngine(options: EngineOptions): Engine {
     lost: lost.promise,
     damagedStore: () => damagedStore,
 
-    async rest() {
+    async pause() {
       const state = new Int32Array(new SharedArrayBuffer(4));
-      post({ kind: "rest", state });
-      await Atomics.waitAsync(state, 0, REST.wanted, LONGEST_WAIT_FOR_REST_MS).value;
+      post({ kind: "pause", state });
+      await Atomics.waitAsync(state, 0, PAUSE.wanted, LONGEST_WAIT_FOR_PAUSE_MS).value;
       return () => {
-        Atomics.store(state, 0, REST.over);
+        Atomics.store(state, 0, PAUSE.over);
         Atomics.notify(state, 0);
       };
     },

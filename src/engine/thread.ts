@@ -24,14 +24,14 @@ export function wakeHost(opened: Int32Array, why: keyof typeof OPENING): void {
 }
 
 /** How far the engine is with holding still while the client is suspended. */
-export const REST = { wanted: 0, begun: 1, over: 2 } as const;
+export const PAUSE = { wanted: 0, begun: 1, over: 2 } as const;
 
 /** Messages from the host's thread to the engine's. */
 export type HostMessage =
   | { kind: "call"; call: number; command: string; argsText: string | undefined }
   | { kind: "open"; startRecordText: string; outcome: MessagePort }
   | { kind: "listen" }
-  | { kind: "rest"; state: Int32Array };
+  | { kind: "pause"; state: Int32Array };
 
 /** The answer to "open". */
 export interface OpenOutcome {

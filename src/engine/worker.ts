@@ -29,7 +29,7 @@ import {
   type EngineThreadData,
   type HostMessage,
   type OpenOutcome,
-  REST,
+  PAUSE,
   wakeHost,
 } from "./thread.ts";
 import { timedWorks } from "./timedWorks.ts";
@@ -60,8 +60,8 @@ host.on("message", async (message: HostMessage) => {
       return wakeHost(opened, "answered");
     case "listen":
       return follower?.start();
-    case "rest":
-      return rest(message.state);
+    case "pause":
+      return pause(message.state);
   }
 });
 
@@ -134,11 +134,11 @@ function hasLostOrganisation(installation: Installation): boolean {
 }
 
 /** No transaction is open while a message is handled, so none stays open meanwhile. */
-function rest(state: Int32Array): void {
+function pause(state: Int32Array): void {
   letGo();
-  Atomics.compareExchange(state, 0, REST.wanted, REST.begun);
+  Atomics.compareExchange(state, 0, PAUSE.wanted, PAUSE.begun);
   Atomics.notify(state, 0);
-  Atomics.wait(state, 0, REST.begun);
+  Atomics.wait(state, 0, PAUSE.begun);
 }
 
 function openAgain(startRecordText: string): void {

@@ -61,9 +61,9 @@ export async function startClient(options: StartOptions, { instance, engine, she
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quitApp);
   // The client is suspended in its terminal.
   process.on("SIGTSTP", async () => {
-    const goOn = await engine.rest();
+    const resume = await engine.pause();
     process.kill(process.pid, "SIGSTOP");
-    goOn();
+    resume();
   });
   process.on("uncaughtException", (error) => log(`[uncaughtException]${JSON.stringify(error.stack)}`));
   process.on("unhandledRejection", (reason) => log(`[unhandledRejection]${reason}`));

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Bounds } from "../../../bridge/geometry.ts";
 import { ipcGetGlobalAttr, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
-import { ownBounds } from "../panes/windowRoom.ts";
+import { ownBounds } from "../panes/windowWidth.ts";
 import { ownWindow } from "../topBar/ownWindow.ts";
 import { noteFrameBounds } from "./frameBounds.ts";
 
 vi.mock("../../../bridge/pageHelpers.ts");
-vi.mock("../panes/windowRoom.ts", () => ({ ownBounds: vi.fn() }));
+vi.mock("../panes/windowWidth.ts", () => ({ ownBounds: vi.fn() }));
 
 const chosen = { x: 280, y: 90, width: 1000, height: 710 };
 const screen = { x: 0, y: 0, width: 1920, height: 1080 };

@@ -1,7 +1,7 @@
 import { ipcGetGlobalAttr, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import type { HomeBounds } from "../../../bridge/sharedData.ts";
 import { defaultValue, SIGN_IN_SIZE } from "../../../common/layout.ts";
-import { ownBounds } from "../panes/windowRoom.ts";
+import { ownBounds } from "../panes/windowWidth.ts";
 import { ownWindow } from "../topBar/ownWindow.ts";
 
 /**

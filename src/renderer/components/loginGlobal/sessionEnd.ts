@@ -6,7 +6,7 @@ import { setDownloadState } from "../../lib/updateHelper.ts";
 import { tellSessionOver } from "../../store/handOver.ts";
 import { useCabora } from "../../store/modules/Cabora.ts";
 import { useMessage } from "../../store/modules/Message.ts";
-import { forgetRoom } from "../panes/windowRoom.ts";
+import { forgetWidening } from "../panes/windowWidth.ts";
 import { noteFrameBounds } from "./frameBounds.ts";
 
 /** Removes all data of the person who signs out from this client. */
@@ -28,5 +28,5 @@ export async function clearLoginData(): Promise<void> {
   dialog.closeAll();
   dialogBox.hideAllWindow();
   if (await appHelper.isEnteredHome()) await noteFrameBounds();
-  forgetRoom();
+  forgetWidening();
 }

@@ -2,7 +2,7 @@ import { computed, onMounted, onScopeDispose, type Ref, ref } from "vue";
 import { defaultValue } from "../../../common/layout.ts";
 import { getValue, getValueFromCache, saveLayoutSize } from "../../lib/windowTool.ts";
 import { listInNarrowerWindow, widestList } from "./sizes.ts";
-import { ownWidth } from "./windowRoom.ts";
+import { ownWidth } from "./windowWidth.ts";
 
 interface Limits {
   least: number;

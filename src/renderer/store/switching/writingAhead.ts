@@ -6,7 +6,7 @@ import { hasInputMethod, isForInputMethod } from "../../lib/keyboard.ts";
 import { topDialog } from "../../lib/topLayer.ts";
 import { getWith } from "../../lib/userSetting.ts";
 import { useMessage } from "../modules/Message.ts";
-import { handIn, type Written } from "./handingIn.ts";
+import { addToChat, type Written } from "./addingToChat.ts";
 
 /*
  * Lets people write as soon as they have chosen a conversation, however long it takes to open. Until its text box is
@@ -148,7 +148,7 @@ const hasText = ({ written: { messages, rest } }: Opening): boolean => messages.
 
 function deposit(opening: Opening): void {
   if (!opening.id || !hasText(opening)) return;
-  handIn(opening.id, opening.written);
+  addToChat(opening.id, opening.written);
   opening.written = { messages: [], rest: "" };
 }
 

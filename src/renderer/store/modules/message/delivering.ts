@@ -11,7 +11,7 @@ import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { error } from "../../../lib/log.ts";
 import { handToEngine, type SendMessagePayload } from "../../../lib/messageAccess/messages.ts";
-import { type OnItsWay, outbox } from "../../../lib/messageAccess/outbox.ts";
+import { type OutboxEntry, outbox } from "../../../lib/messageAccess/outbox.ts";
 import { reasonOf } from "../../../lib/reasonOf.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
@@ -25,7 +25,7 @@ import { outboxStates, type SendingState } from "./unsent.ts";
 type Outcome = "sent" | "refused" | "unknown";
 
 interface Leaving {
-  entry: OnItsWay;
+  entry: OutboxEntry;
   outcome: Outcome | Promise<Outcome>;
 }
 
@@ -55,7 +55,7 @@ export function deliveringActions(
 ) {
   const { unsentMessages, stateOf, mark, takeOut } = outboxStates();
   /** Messages without a state have not been sent from this window yet. */
-  const inState = (entries: OnItsWay[], ...states: (SendingState | undefined)[]) =>
+  const inState = (entries: OutboxEntry[], ...states: (SendingState | undefined)[]) =>
     entries.filter((entry) => states.includes(stateOf(entry)));
   const inTurn = createQueue(1);
 
@@ -64,7 +64,7 @@ export function deliveringActions(
     const userId = signedIn();
     if (!userId) return;
     const entries = partsOf(content).map(
-      (pieces): OnItsWay => ({ clientId: crypto.randomUUID(), conversationId, pieces, needConfirmMsg }),
+      (pieces): OutboxEntry => ({ clientId: crypto.randomUUID(), conversationId, pieces, needConfirmMsg }),
     );
     const kept = inTime(outbox.add(userId, entries));
     await follow(userId, entries, "refused", () => begin(userId, conversationId, entries, kept));
@@ -74,7 +74,7 @@ export function deliveringActions(
    * Sends failed messages of one conversation again, except those that the engine has after all. Refused ones stay in
    * the list of failed messages.
    */
-  async function sendAgain(chosen: OnItsWay[]): Promise<void> {
+  async function sendAgain(chosen: OutboxEntry[]): Promise<void> {
     const [userId, entries] = [signedIn(), inState(chosen, "failed")];
     const id = entries[0]?.conversationId;
     if (!userId || !id) return;
@@ -86,7 +86,7 @@ export function deliveringActions(
   }
 
   /** Puts failed messages back into the text box, except those that the engine has after all. */
-  async function editAgain(chosen: OnItsWay[]): Promise<void> {
+  async function editAgain(chosen: OutboxEntry[]): Promise<void> {
     const [userId, entries] = [signedIn(), inState(chosen, "failed")];
     if (!userId || entries.length === 0) return;
     if (await takeOutAccepted(userId, entries)) giveBack(userId, inState(entries, "failed"));
@@ -94,7 +94,7 @@ export function deliveringActions(
   }
 
   /** Removes failed messages. Those that the engine has after all are shown as sent. */
-  function discard(chosen: OnItsWay[]): void {
+  function discard(chosen: OutboxEntry[]): void {
     const userId = signedIn();
     if (userId) takeOut(userId, inState(chosen, "failed"));
   }
@@ -102,7 +102,7 @@ export function deliveringActions(
   /** Follows messages from `start` to their end. Without an answer they count as failed. */
   async function follow(
     userId: UserId,
-    entries: OnItsWay[],
+    entries: OutboxEntry[],
     whenRefused: SendingState,
     start: () => Promise<Leaving[]>,
   ): Promise<void> {
@@ -127,7 +127,7 @@ export function deliveringActions(
   async function begin(
     userId: UserId,
     id: ConversationId,
-    entries: OnItsWay[],
+    entries: OutboxEntry[],
     kept?: Promise<void>,
   ): Promise<Leaving[]> {
     const isAllowed = await inTime(mayWrite(id).catch(failed));
@@ -151,7 +151,7 @@ export function deliveringActions(
     return true;
   }
 
-  async function prepare({ pieces, ...entry }: OnItsWay): Promise<SendMessagePayload | undefined> {
+  async function prepare({ pieces, ...entry }: OutboxEntry): Promise<SendMessagePayload | undefined> {
     const { conversationId, needConfirmMsg, clientId } = entry;
     const built = await messageOf(pieces, lookups);
     const isOutside = isExternalConv(conversation_cache.getConv(conversationId));
@@ -201,7 +201,7 @@ export function deliveringActions(
    * Puts messages of one conversation back into its draft. After a sign-out they are found as failed at the next
    * sign-in.
    */
-  function giveBack(userId: UserId, entries: OnItsWay[]): void {
+  function giveBack(userId: UserId, entries: OutboxEntry[]): void {
     if (signedIn() !== userId || !entries[0]) return;
     const ops = entries.flatMap(({ pieces }) => pieces);
     const needConfirmMsg = entries.some((entry) => entry.needConfirmMsg);
@@ -210,13 +210,13 @@ export function deliveringActions(
   }
 
   /** The answer may be late or lost: a push about a message also proves that the engine has it. */
-  function noteAccepted(messages: Pick<OnItsWay, "clientId">[]): void {
+  function noteAccepted(messages: Pick<OutboxEntry, "clientId">[]): void {
     const userId = signedIn();
     if (userId) takeOut(userId, messages.filter(stateOf));
   }
 
   /** Removes those that the engine has. Answers whether the engine could be asked. */
-  async function takeOutAccepted(userId: UserId, entries: OnItsWay[]): Promise<boolean> {
+  async function takeOutAccepted(userId: UserId, entries: OutboxEntry[]): Promise<boolean> {
     const clientIds = entries.map(({ clientId }) => clientId);
     const { code, data } = await requestInTime("message/findSent", { clientIds });
     if (code !== 0 || signedIn() !== userId) return false;
@@ -244,7 +244,7 @@ export function deliveringActions(
   }
 
   /** Messages that the engine does not have are listed as failed. */
-  async function regain(userId: UserId, left: OnItsWay[]): Promise<void> {
+  async function regain(userId: UserId, left: OutboxEntry[]): Promise<void> {
     if (left.length > 0) await follow(userId, left, "failed", () => takeOutAccepted(userId, left).then(() => []));
   }
 

@@ -1,6 +1,6 @@
 import { computed, shallowReactive } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
-import { type OnItsWay, outbox } from "../../../lib/messageAccess/outbox.ts";
+import { type OutboxEntry, outbox } from "../../../lib/messageAccess/outbox.ts";
 import { useUser } from "../User.ts";
 
 /**
@@ -9,7 +9,7 @@ import { useUser } from "../User.ts";
  */
 export type SendingState = "leaving" | "slow" | "refused" | "failed";
 
-export interface UnsentMessage extends OnItsWay {
+export interface UnsentMessage extends OutboxEntry {
   hasFailed: boolean;
 }
 
@@ -35,11 +35,11 @@ export function outboxStates() {
 
   return {
     unsentMessages,
-    stateOf: ({ clientId }: Pick<OnItsWay, "clientId">) => states.get(clientId),
-    mark(entries: OnItsWay[], state: SendingState): void {
+    stateOf: ({ clientId }: Pick<OutboxEntry, "clientId">) => states.get(clientId),
+    mark(entries: OutboxEntry[], state: SendingState): void {
       for (const { clientId } of entries) states.set(clientId, state);
     },
-    takeOut(userId: UserId, entries: Pick<OnItsWay, "clientId">[]): void {
+    takeOut(userId: UserId, entries: Pick<OutboxEntry, "clientId">[]): void {
       outbox.remove(userId, entries);
       for (const { clientId } of entries) states.delete(clientId);
     },

@@ -4,7 +4,7 @@ import { ipcCall, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHel
 import { defaultValue } from "../../../common/layout.ts";
 import { ownWindow } from "../topBar/ownWindow.ts";
 
-interface Room {
+interface AddedWidth {
   /** How much wider the window is than the person has made it. */
   width: number;
   /** The window was moved from one x to the other, because it was near the edge of the screen. */
@@ -14,25 +14,25 @@ interface Room {
 /** A window manager that has not resized the window by then has refused to. */
 const RESIZED_WITHIN_MS = 500;
 
-let added: Room = { width: 0 };
+let added: AddedWidth = { width: 0 };
 let wanted = 0;
 let served = 0;
 let isServing = false;
 
 /** True while the window is changing its width. Its contents keep their own width until then. */
-export const isMakingRoom = ref(false);
+export const isChangingWidth = ref(false);
 
 /**
  * Makes the main window wider by this much, and later gives the width back. A maximised window stays as it is until it
  * is restored.
  */
-export function askForRoom(width: number): void {
+export function widenWindow(width: number): void {
   wanted = width;
   serve();
 }
 
 /** Called when the window is resized for another reason. */
-export function forgetRoom(): void {
+export function forgetWidening(): void {
   added = { width: 0 };
   wanted = 0;
   served = 0;
@@ -41,9 +41,9 @@ export function forgetRoom(): void {
 /** The bounds that the person has given the main window. */
 export async function ownBounds(): Promise<Bounds> {
   // read when the host is asked, because it may change
-  const { width: room, step } = ownWindow.isLarge ? { width: 0 } : added;
+  const { width: extra, step } = ownWindow.isLarge ? { width: 0 } : added;
   const { x, y, width, height } = await ipcInvokeMainWindow("getBounds");
-  const own = Math.max(width - room, Math.min(width, defaultValue.minWinWidth));
+  const own = Math.max(width - extra, Math.min(width, defaultValue.minWinWidth));
   return { x: x === step?.to ? step.from : x, y, width: own, height };
 }
 
@@ -65,17 +65,17 @@ async function serve(): Promise<void> {
   isServing = false;
 }
 
-async function change(room: number): Promise<void> {
-  isMakingRoom.value = true;
+async function change(extra: number): Promise<void> {
+  isChangingWidth.value = true;
   const own = await ownBounds();
   const { workArea } = await displayOf(own);
-  const width = Math.max(own.width, Math.min(own.width + room, workArea.width));
+  const width = Math.max(own.width, Math.min(own.width + extra, workArea.width));
   const x = Math.min(own.x, Math.max(workArea.x + workArea.width - width, workArea.x));
-  served = room;
-  added = { width: width - own.width, step: room > 0 && x < own.x ? { from: own.x, to: x } : undefined };
-  ipcInvoke("invoke_set_bounds_on_mult_displays", { ...own, width, x: room > 0 ? x : own.x });
+  served = extra;
+  added = { width: width - own.width, step: extra > 0 && x < own.x ? { from: own.x, to: x } : undefined };
+  ipcInvoke("invoke_set_bounds_on_mult_displays", { ...own, width, x: extra > 0 ? x : own.x });
   if (width !== innerWidth) await resized();
-  isMakingRoom.value = false;
+  isChangingWidth.value = false;
 }
 
 async function displayOf(bounds: Bounds): Promise<Display> {

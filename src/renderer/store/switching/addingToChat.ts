@@ -14,12 +14,12 @@ export interface Written {
 const BEGUN_MENTION = /@\S*$/;
 
 /** For somebody who has pressed Enter in the text box and left it before everything was ready. */
-export const sendDraft = (id: ConversationId): void => handIn(id, { messages: [""], rest: "" });
+export const sendDraft = (id: ConversationId): void => addToChat(id, { messages: [""], rest: "" });
 
 /**
  * Does with the text what the conversation's text box would have done: adds it to the draft, and sends what was ended.
  */
-export function handIn(id: ConversationId, { messages, rest }: Written): void {
+export function addToChat(id: ConversationId, { messages, rest }: Written): void {
   const store = useMessage();
   let { content, needConfirmMsg } = store.readDraft(id);
   for (const text of messages) {
