@@ -186,15 +186,15 @@ test("a dialog that fails while it rings says so and can be closed at once", asy
   expect(isClosed()).toBe(true);
 });
 
-test.each<[string, EngineAnswers, 2 | 3, string]>([
-  ["nobody can be rung", { "voip/createVoipRoom": { code: 34 } }, 2, "其他终端已在通话中"],
-  ["the screen cannot be had", { "voip/captureScreen": { code: 1 } }, 3, "无法获取屏幕画面，远程协助已结束"],
-])("when %s, the dialog says so and closes", async (_, refusal, type, text) => {
+test.each<[string, EngineAnswers, 2 | 3, string, number]>([
+  ["nobody can be rung", { "voip/createVoipRoom": { code: 34 } }, 2, "其他终端已在通话中", 2000],
+  ["the screen cannot be had", { "voip/captureScreen": { code: 1 } }, 3, "无法获取屏幕画面，远程协助已结束", 3200],
+])("when %s, the dialog says so and closes once that is read", async (_, refusal, type, text, shownForMs) => {
   Object.assign(answers, refusal);
   openDialog({ type });
   await wait();
   if (type === 3) change(5);
-  await wait(1999);
+  await wait(shownForMs - 1);
   expect($toast.mock.calls).toEqual([[{ tips: text }]]);
   expect(isClosed()).toBe(false);
   await wait(1);

@@ -8,6 +8,7 @@ import { VoipRoomMemberStatus } from "../../../common/codes/meeting.ts";
 import { REMOTE_CALLING_TYPE } from "../../../common/codes/remote.ts";
 import { showRoom } from "../../components/call/enteredRoom.ts";
 import { whyNotRung } from "../../components/call/refusals.ts";
+import { readingTimeOf } from "../../components/toast/toast.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { getUserIdFromSingleConv } from "../../lib/conversation/conversationNames.ts";
 import { inConversation, userShowName } from "../../lib/conversation/userNames.ts";
@@ -51,7 +52,7 @@ export function useCalling(params: RemoteCalling) {
   function fail(why: string): void {
     toast(why);
     if (!roomId) ipcSend("retireWindow"); // another session can begin while the person is reading this
-    timers.push(setTimeout(cancel, FAILS_FOR_MS));
+    timers.push(setTimeout(cancel, Math.max(FAILS_FOR_MS, readingTimeOf(why))));
   }
 
   async function ring(voipType: typeof ASK_CONTROL | typeof INVITE_CONTROL): Promise<void> {

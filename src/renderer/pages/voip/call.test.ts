@@ -176,11 +176,12 @@ test.each([
   [34, "其他终端已在通话中"],
   [61, "对方不是你的联系人，无法呼叫"],
   [6, "你还不是对方的联系人，无法呼叫"],
+  [4, "网络不可用，请稍后再试"],
   [1, "呼叫失败"],
 ])("a call refused with code %i shows the reason and closes", async (code, text) => {
   answers["voip/createVoipRoom"] = { code };
   await begin(2, "2");
-  await vi.advanceTimersByTimeAsync(2000);
+  await vi.advanceTimersByTimeAsync(3000); // as long as the longest of these texts takes to read
   expect([said(), asked("voip/closeVoipRoom"), close.mock.calls.length]).toEqual([[text], [], 1]);
 });
 

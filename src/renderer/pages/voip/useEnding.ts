@@ -1,6 +1,7 @@
 import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcInvokeCurrentWindow, ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import { playVoipSound, stopVoipSound, VoipSound } from "../../components/call/sounds.ts";
+import { readingTimeOf } from "../../components/toast/toast.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { getMsDiffTime } from "../../lib/times.ts";
@@ -58,7 +59,7 @@ export function useEnding(
     stopVoipSound();
     toast(why);
     ipcSend("retireWindow");
-    setTimeout(close, REFUSAL_SHOWS_MS, call);
+    setTimeout(close, Math.max(REFUSAL_SHOWS_MS, readingTimeOf(why)), call);
   }
 
   return { onEndVoip, endBecause, giveUp };
