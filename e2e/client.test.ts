@@ -1,6 +1,7 @@
 import { readdirSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
+import type { UserId } from "../src/bridge/ids.ts";
 import type { NativePush } from "../src/bridge/native.ts";
 import { startAgain, startApp } from "./app.ts";
 import { open, pageOf, theWindow } from "./childWindows.ts";
@@ -124,7 +125,7 @@ test("a start while the former client is still ending opens a new one", async ()
 test("changed settings are stored when the client is killed", async () => {
   const { app: first } = await withoutServer();
   await first.mainPage().evaluate(async () => {
-    const user = "7" as never;
+    const user = "7" as UserId;
     await ipcInvoke("change_user_setting", { of: "installation", key: "lastLoginUserId", value: user });
     await ipcInvoke("change_user_setting", { of: "user", key: "langSetting", value: "en_US" });
     const mainWinSize = { winX: 1900, winY: 100, width: 970, height: 690 };

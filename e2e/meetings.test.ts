@@ -2,7 +2,7 @@ import { truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { UserId } from "../src/bridge/ids.ts";
+import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import type { Appointment, MeetingLaunchRecord } from "../src/bridge/meetings.ts";
 import { MeetingStatus } from "../src/common/codes/meeting.ts";
 import { leaveTalk } from "../src/engine/testing/callWindow.ts";
@@ -200,7 +200,7 @@ test("the card of a meeting and links to it show its current state, also to peop
   const id = await book(chen, { userIds: [], topic: "复盘" });
   const { url_ptr } = (await chen.ask("meeting/shareUrl", { meetingid: id })).data;
   const texts = [{ type: "text" as const, content: `来吧 ${url_ptr}` }];
-  await chen.ask("message/sendMessage", { conversationId: `S:${LIN}_${CHEN}` as never, texts });
+  await chen.ask("message/sendMessage", { conversationId: `S:${LIN}_${CHEN}` as ConversationId, texts });
   await page.getByText("来吧").first().click();
   await page
     .getByRole("link", { name: url_ptr })

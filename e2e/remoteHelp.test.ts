@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
-import type { UserId } from "../src/bridge/ids.ts";
+import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 import { type App, organisationIn } from "./app.ts";
 import { answer, invitationOf } from "./calling.ts";
@@ -108,7 +108,7 @@ test("somebody who waits for an answer is told when none will come, and the next
   const chen = await colleagueOf(app);
   const reject = async () =>
     ask(chen, "voip/rejectEnterVoipRoom", { reason: 1, roomId: (await invitationOf(chen)).roomId });
-  const talks = { conversationId: `S:${CHEN}_${ZHOU}`, userIds: [CHEN, ZHOU], voipType: 0, roomId: 0 } as never;
+  const conversationId = `S:${CHEN}_${ZHOU}` as ConversationId;
 
   const ends: ((dialog: Page) => Promise<unknown>)[] = [
     reject,
@@ -123,7 +123,7 @@ test("somebody who waits for an answer is told when none will come, and the next
     await end(dialog);
     await isOver(app);
   }
-  await ask(chen, "voip/createVoipRoom", talks);
+  await ask(chen, "voip/createVoipRoom", { conversationId, userIds: [CHEN, ZHOU], voipType: 0, roomId: 0 });
   await waits();
   await isOver(app);
 });

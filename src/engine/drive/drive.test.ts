@@ -123,7 +123,7 @@ test("saving a chat's file needs no second copy of its data, and it stays when t
   expect((await lin.ask("cabora/saveFileToCabora", again)).code).toBe(0);
   expect((await zhou.ask("cabora/saveFileToCabora", { ...again, fatherId: `own.${ZHOU}` })).message).toBe("消息不存在");
   expect((await lin.ask("cabora/saveFileToCabora", { ...again, fileId: "other" })).message).toBe("文件不存在");
-  await lin.ask("message/revokeMessage", { messageId } as never);
+  await lin.ask("message/revokeMessage", { messageId: messageId as MessageId });
   const { items } = await lin.ask("cabora/fetchDirectory", { spaceId: OWN, directoryId: item!.fileId });
   expect(items?.map(({ name }) => name)).toEqual(["合同(1).txt", "合同.txt"]);
   const { code, data } = await fetchBytes(lin, id, "own.txt");

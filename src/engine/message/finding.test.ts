@@ -347,7 +347,7 @@ test.each(["Özlem Ångström", "Отчёт", "Νίκος", "İstanbul Işık", 
   async (name) => {
     const group = await createChat([CHEN, XIA], name);
     const said = await say(lin, group, name);
-    await lin.ask("conversation/collectMessages", { messageIds: [said], isCombinMessage: false } as never);
+    await lin.ask("conversation/collectMessages", { messageIds: [said] });
     await lin.ask("message/sendMessage", {
       conversationId: group,
       file: { name: `${name}.txt`, size: 1, fileId: name },

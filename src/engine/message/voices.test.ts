@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { UserId } from "../../bridge/ids.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { roomOf } from "../conversation/rooms.ts";
 import { openOrganisation } from "../data/organisation.ts";
@@ -19,7 +19,7 @@ afterAll(() => organisation.close());
 
 test("a sample voice message can be turned into text, another one cannot", async () => {
   const file = openOrganisation(organisation.file);
-  const room = roomOf("S:20000001_20000002" as never, LIN);
+  const room = roomOf("S:20000001_20000002" as ConversationId, LIN);
   const ids = file.commit((change) =>
     [
       contentWritten(change, "!voice 会议室改到 B302，带上电脑", []),
