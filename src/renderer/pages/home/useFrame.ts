@@ -7,7 +7,7 @@ import { appHelper } from "../../lib/appHelper.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { painted } from "../../lib/drawing.ts";
 import { eventReport } from "../../lib/eventReport.ts";
-import { shareGeneralSetting } from "../../lib/fileSetting.ts";
+import { shareGeneralSetting } from "../../lib/generalSetting.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import { saveStateAhead } from "../../store/handOver.ts";

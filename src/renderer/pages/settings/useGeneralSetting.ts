@@ -1,7 +1,7 @@
 import { ref } from "vue";
 import type { GeneralSetting } from "../../../bridge/settings.ts";
 import { toast } from "../../lib/appHelper.ts";
-import { type GeneralChange, updateFileDownLoadSetting, updateSettingGenery } from "../../lib/fileSetting.ts";
+import { type GeneralChange, updateFileDownLoadSetting, updateSettingGenery } from "../../lib/generalSetting.ts";
 import { reasonOf } from "../../lib/reasonOf.ts";
 
 /** The person's general settings. If a change is refused, the stored value is shown again. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { GeneralSetting, PersonalSettings } from "../../bridge/settings.ts";
 import { engineAnswers } from "../../bridge/testing/engineAnswers.ts";
-import { updateFileDownLoadSetting, updateSettingGenery } from "./fileSetting.ts";
+import { updateFileDownLoadSetting, updateSettingGenery } from "./generalSetting.ts";
 
 vi.mock("../../bridge/ipcBridge.ts");
 vi.mock("./corpConfig.ts");
