@@ -12,7 +12,7 @@ import { onScreen } from "./dragTo.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab } from "./frame.ts";
-import { drag } from "./input.ts";
+import { click, drag } from "./input.ts";
 import { signIn } from "./signIn.ts";
 import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
 
@@ -200,6 +200,34 @@ test("a click right after the list was scrolled opens the row under the pointer"
   await page.mouse.down();
   await page.mouse.up();
   await page.getByRole("option", { selected: true }).waitFor();
+});
+
+test("the scroll bar is dragged to the end of the list, and a click above it leads back", async () => {
+  const { page } = await signedIn({
+    change: (organisation) => addChats(organisation, "linxiaoyu", { conversations: 300, messages: 300 }),
+  });
+  const first = await rows(page).first().getAttribute("id");
+  const [track, thumb] = [page.locator(".track").first(), page.locator(".thumb").first()];
+  const endsOf = async (bar: Locator) => {
+    const { y, height } = (await bar.boundingBox())!;
+    return { top: Math.round(y), bottom: Math.round(y + height) };
+  };
+  const { top, bottom } = await endsOf(track);
+  const [held, middle] = [await onScreen(thumb), await onScreen(track)];
+
+  await drag(held, { x: held.x + 50, y: middle.y + (bottom - top) });
+  await eventually(async () => expect((await endsOf(thumb)).bottom).toBe(bottom));
+  const isAtEnd = () =>
+    page
+      .locator(".scroller")
+      .first()
+      .evaluate((view) => view.scrollTop + view.clientHeight >= view.scrollHeight - 1);
+  await eventually(async () => expect(await isAtEnd()).toBe(true));
+
+  await click({ x: middle.x, y: middle.y - (bottom - top) / 2 + 2 });
+  await eventually(async () => expect((await endsOf(thumb)).top).toBe(top));
+  expect(await rows(page).first().getAttribute("id")).toBe(first);
+  expect(await page.getByRole("option", { selected: true }).count()).toBe(0);
 });
 
 test("a click on the open tab scrolls to the next unread conversation without opening it", async () => {
@@ -433,9 +461,7 @@ test("each of 5,000 rows shows its own data while scrolling fast, also with late
   await page.getByText("会话加载失败").waitFor();
   await ask(page, "debug/disturb", { command: "conversation/getConversations" });
   await page.getByRole("button", { name: "重试" }).click();
-  await page.waitForFunction(
-    () => document.querySelector("[role=listbox] .el-scrollbar__wrap")!.scrollHeight > 5000 * 60,
-  );
+  await page.waitForFunction(() => document.querySelector("[role=listbox] .scroller")!.scrollHeight > 5000 * 60);
   // Checks every frame, not only the last one.
   const seen = await page.evaluateHandle(() => {
     const seen = new Map<string, { id: string; name: string; said: string; letters: string }>();

@@ -64,7 +64,7 @@ async function openManager(app: App, name: string, tab: string): Promise<Locator
 /** All names from first to last. The list is scrolled, because only visible rows exist. */
 const namesIn = (list: Locator): Promise<string[]> =>
   list.getByRole("listbox").evaluate(async (view) => {
-    const scroller = view.querySelector(".el-scrollbar__wrap")!;
+    const scroller = view.querySelector(".scroller")!;
     const names = new Set<string>();
     scroller.scrollTop = 0;
     for (let rest = 0; rest < 5; rest++) {

@@ -201,7 +201,7 @@ test("3,000 members scroll without gaps, can be selected as a range, and are fou
   const gaps = await bar(page)
     .getByRole("tree")
     .evaluate(async (tree) => {
-      const view = tree.querySelector(".el-scrollbar__wrap")!;
+      const view = tree.querySelector(".scroller")!;
       const { top, bottom } = view.getBoundingClientRect();
       let gaps = 0;
       for (let turn = 0; turn < 150; turn++) {

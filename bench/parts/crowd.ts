@@ -40,6 +40,6 @@ export async function crowdedOrganisation(people = 5000, lines?: number): Promis
 export async function waitForWholeList(page: Page): Promise<void> {
   await page.waitForFunction((count) => {
     const row = document.querySelector("[role=option]");
-    return row && row.closest(".el-scrollbar__wrap")!.scrollHeight >= count * row.clientHeight * 0.9;
+    return row && row.closest(".scroller")!.scrollHeight >= count * row.clientHeight * 0.9;
   }, CONVERSATIONS);
 }
