@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises";
 import { basename } from "node:path";
+import { MB } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { hasContent } from "../../fileSystem/places.ts";
 import { FAILED, Refusal } from "../answers.ts";
@@ -8,7 +9,6 @@ import type { Reader } from "../data/database.ts";
 import { conclude } from "../message/fileCheck.ts";
 import { cachePlace, download, type StoredFile, upload } from "../message/files.ts";
 
-const MB = 1024 * 1024;
 const LARGEST_MB = 20;
 
 /** Files that pages of applications may load by their id. Files of messages are not among them. */
