@@ -8,6 +8,7 @@ import { DocumentShowError } from "../../../../common/codes/call.ts";
 import { ask, toast } from "../../../lib/appHelper.ts";
 import { usePushes } from "../../../lib/listening.ts";
 import { error } from "../../../lib/log.ts";
+import { reasonOf } from "../../../lib/reasonOf.ts";
 import { t } from "../../../lib/translator.ts";
 import type { CallCore } from "../useCall.ts";
 import { fitPresentation, sizeWithoutPresentation } from "../windowSize.ts";
@@ -89,10 +90,10 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
 
   async function startOwn(topic: string, pageCount: number): Promise<void> {
     if (!call.isDocShareInitiate) return; // it was stopped while it was being prepared
-    const { code } = await request("voip/startShareDoc", { topic: topic || call.docShareFileName });
+    const answer = await request("voip/startShareDoc", { topic: topic || call.docShareFileName });
     if (!call.isDocShareInitiate) return;
-    if (code === 0) pages.downloadFirstDoc(pageCount);
-    else await handleError({ code, message: "" });
+    if (answer.code === 0) pages.downloadFirstDoc(pageCount);
+    else await handleError(answer);
   }
 
   // The end
@@ -112,13 +113,14 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
     await fitPresentation(call, sizeWithoutPresentation(call, myId));
   }
 
-  async function handleError({ code, message }: { code: number; message: string }): Promise<void> {
+  async function handleError(answer: Parameters<typeof reasonOf>[0]): Promise<void> {
+    const { code } = answer;
     const failed = begun;
     if (code === DocumentShowError.somebodyPresents) await learnPresenter();
     await ask({
       type: "info",
       title: t("提示"),
-      message: message || errorText(code),
+      message: reasonOf(answer, errorText(code)),
       buttons: [t("确定")],
       showMask: true,
     });
@@ -157,10 +159,8 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
     switch (eventName) {
       case "voip/docShareStopped":
         return closeDocShareWin();
-      case "voip/docShareError": {
-        const { code, data } = eventData;
-        return handleError({ code, message: data.message });
-      }
+      case "voip/docShareError":
+        return handleError(eventData);
       case "voip/docShareUploadProgress":
         state.docUploadProgress = eventData;
         return;
