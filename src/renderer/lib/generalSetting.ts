@@ -22,7 +22,7 @@ function toMegabytes(size: number): number {
 
 /**
  * Reads the record with "get", otherwise changes one value of it. The result is stored in the settings document for
- * other windows. Answers what the engine has answered.
+ * other windows. Returns the answer to the change.
  */
 export async function updateSettingGenery(operation: "get"): Promise<Answer>;
 export async function updateSettingGenery<Key extends keyof GeneralSetting>(
