@@ -225,7 +225,7 @@ test.each([
   expect(await openedAddresses()).toEqual([opening(url)]);
 });
 
-test("a double click opens a link once, also where something stands in it", async () => {
+test("a double click opens a link once, also if it contains other elements", async () => {
   await show(await page.evaluate(() => linkPage.escapeXSSHTML('<a href="https://a.com/"><span>x</span></a>')));
   await page.dblclick("span");
   expect(await openedAddresses()).toEqual([opening("https://a.com/")]);

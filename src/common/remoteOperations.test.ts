@@ -25,6 +25,6 @@ test.each<[string, unknown, unknown?]>([
   ["neither pointer nor key", [{ opType: 2 }]],
   ["no picture", [key], "none"],
   ["a picture of no size", [key], { width: 0, height: 0 }],
-])("refused: %s", (_, operations, size = picture) => {
+])("refused operations: %s", (_, operations, size = picture) => {
   expect(areOperations(operations, size)).toBe(false);
 });

@@ -65,7 +65,7 @@ test.each([
   ["12345678", "123****8"],
   ["1234567", "1234567"],
   ["+8613812345678", "+8613812345678"],
-])("%s is shown as %s", (phone, expected) => {
+])("the phone number %s is shown as %s", (phone, expected) => {
   expect(toCodePhone(phone)).toBe(expected);
 });
 

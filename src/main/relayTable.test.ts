@@ -37,7 +37,7 @@ test.each([
       ["historyJumpToConversation", "7"],
     ],
   ],
-])("the main window is told %s", (_, name, args, isShown, told) => {
+])("a message of another window reaches the main one %s", (_, name, args, isShown, told) => {
   tell(name, ...args);
   expect(main.sent).toEqual(told);
   expect(main.isVisible()).toBe(isShown);

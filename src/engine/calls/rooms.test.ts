@@ -289,7 +289,7 @@ test.each<[code: number, why: string, make: (change: Change) => void]>([
   [6, "has no contact in me", ({ run }) => run`INSERT INTO outside_contacts VALUES (${lin.userId}, ${QIAO})`],
   [62, "is out of reach for me", ({ run }) => run`UPDATE people SET may_go_outside = 0 WHERE id = ${lin.userId}`],
   [63, "may not talk to us", ({ run }) => run`UPDATE people SET may_go_outside = 0 WHERE id = ${QIAO}`],
-])("code %i: somebody outside %s", async (code, _, make) => {
+])("a call is refused with code %i: the person outside %s", async (code, _, make) => {
   const file = openOrganisation(organisation.file);
   file.commit(make);
   const conversationId = "" as ConversationId;

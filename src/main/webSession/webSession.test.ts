@@ -99,7 +99,7 @@ test.each([
   ["tells a ticket too", { Referer: `${OWN}/a?b=1&cst=C` }, `${OWN}/`],
   ["comes from a stranger", { Referer: "https://b.example/?code=1" }, undefined],
   ["tells nothing", {}, `${OWN}/`],
-])("a request that %s", async (_, headers: Record<string, string>, Referer) => {
+])("the referring address sent with a request that %s", async (_, headers: Record<string, string>, Referer) => {
   const { judge, prepare } = start();
   await prepare(`${OWN}/`);
   const answer = await judge("https://a.example/", { headers, currentUrl: `${OWN}/now?cst=C` });

@@ -23,7 +23,7 @@ test.each([
   [{ key: "a" }, undefined],
   [{ key: "ф", keyCode: 65, altKey: true }, "Alt+A"],
   [{ key: "é", keyCode: 50, altKey: true }, "Alt+é"],
-])("%o is %s", (event, combination) => {
+])("pressing %o means the shortcut %s", (event, combination) => {
   expect(pressedHotKey(event as KeyboardEvent)).toBe(combination);
 });
 

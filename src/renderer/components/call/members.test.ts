@@ -36,7 +36,7 @@ test.each<[string, Partial<CallMember>, ReturnType<typeof tileState>]>([
   ["gone without a reason", { ...left, exitReason: 104, isShowCloseReason: true }, { is: "absent", why: "" }],
   ["gone for a while", { ...left, exitReason: 5001 }, { is: "callable" }],
   ["never there", { status: 0 as never }, { is: "absent", why: "对方未登录" }],
-])("the tile of somebody %s", (_, fields, state) => {
+])("the tile in a call of somebody %s", (_, fields, state) => {
   expect(tileState({ ...member, ...fields })).toEqual(state);
 });
 

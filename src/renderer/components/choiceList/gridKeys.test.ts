@@ -25,6 +25,6 @@ test.each([
   ["End", 0, 5],
   ["Home", 4, 0],
   ["a", 0, undefined],
-])("%s from %i leads to %s", (key, at, wanted) => {
+])("in a grid, the key %s leads from cell %i to %s", (key, at, wanted) => {
   expect(cellAfter(key, at, cells)).toBe(wanted);
 });

@@ -30,7 +30,7 @@ test.each<[string, Partial<PageMessage>, string]>([
   ["too many pixels", { url: "a", ...HUGE }, "file:///small"],
   ["too many pixels, without a thumbnail", { url: "odd", ...HUGE }, ""],
   ["not to be had", { url: "gone" }, ""],
-])("a picture: %s", async (_, message, imageLocalPath) => {
+])("whether a picture is shown whole or as its thumbnail: %s", async (_, message, imageLocalPath) => {
   expect(await findPicture(message)).toMatchObject({ imageLocalPath, fileStatus: imageLocalPath ? "" : "failed" });
 });
 

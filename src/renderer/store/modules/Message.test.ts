@@ -21,7 +21,7 @@ vi.mock("../../../bridge/ipcBridge.ts");
 test.each([
   ["ends the session, nothing of the person is left", 0],
   ["refuses, everything stays", 4],
-])("when the engine %s", async (_, code) => {
+])("signing out: the engine %s", async (_, code) => {
   const pinia = createPinia();
   setActivePinia(pinia);
   const ann = { userId: "7" as UserId, name: "Ann", avatarUrl: "Ann" } as UserRecord;

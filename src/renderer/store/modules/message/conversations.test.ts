@@ -161,7 +161,7 @@ test("pushes during the loading of lists replace the older answer", async () => 
 test.each([
   ["fails: the list stays, and the log says it", { code: 4 }, false, "R:1", 1],
   ["comes after the sign-out: it is somebody else's", listOf(conversation("R:2")), true, "", 0],
-])("a read that %s", async (_, answered, signsOut, expected, lines) => {
+])("loading the lists of conversations %s", async (_, answered, signsOut, expected, lines) => {
   vi.spyOn(console, "error").mockReturnValue();
   push(conversation("R:1"));
   const answer = answerLater("conversation/getConversations");
@@ -227,7 +227,7 @@ test.each([
   ["the open one closes it", "R:1", ""],
   ["another leaves it open", "R:2", "R:1"],
   ["one that no list holds does so too", "R:3", "R:1"],
-])("removing %s", (_, removed, open) => {
+])("removing a conversation from the lists: %s", (_, removed, open) => {
   const store = useMessage();
   push(conversation("R:1"), conversation("R:2"));
   store.SELECT_CONVERSATION("R:1" as ConversationId);

@@ -93,7 +93,7 @@ test.each([
 test.each([
   ["refused", 5, true],
   ["done", 0, false],
-])("removing is %s", async (_, code, stays) => {
+])("removing a conversation is %s", async (_, code, stays) => {
   const store = useMessage();
   store.ADD_OR_UPDATE_CONVERSATION({ conversationId: id, status: 0, modifyTime: 1 } as ConversationRecord);
   answer(code);
