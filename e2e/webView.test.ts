@@ -544,7 +544,7 @@ test("a page cannot reach servers of this machine or the client, and opens no wi
   expect(await run(page, "String(open('/'))")).toBe("null");
   // A new frame without a document could give the page access to our functions.
   const found = "Object.getOwnPropertyNames(document.body.appendChild(document.createElement('iframe')).contentWindow)";
-  expect(await run(page, `${found}.filter((name) => /^(frame|guard|wish)-|^ipc|kelvo/.test(name))`)).toEqual([]);
+  expect(await run(page, `${found}.filter((name) => /^(frame|guard|permission)-|^ipc|kelvo/.test(name))`)).toEqual([]);
 
   await run(page, "moveTo(0, 0), resizeTo(200, 200), new Promise((moved) => setTimeout(moved, 300))");
   expect(await colourAt(MIDDLE)).toBe("#ff0000");

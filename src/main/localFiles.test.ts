@@ -27,7 +27,7 @@ serveLocalFiles({
   chosen: new Set([at("usb"), at("home/saved")]),
   invoke,
   clipboard: { copyFile() {}, finishCopy() {} },
-  webViews: { lend: () => {} },
+  webViews: { grantFile: () => {} },
 });
 const ask = (name: string, ...paths: string[]) =>
   table.request({ window: fakeWindow(1), kind: "own" }, name, paths.map(at), "answered");

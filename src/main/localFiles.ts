@@ -26,7 +26,7 @@ interface Surroundings {
   chosen: ReadonlySet<string>;
   invoke: NativeBridge["addonInvoke"];
   clipboard: Pick<Shell, "copyFile" | "finishCopy">;
-  webViews: Pick<ShellWebViews, "lend">;
+  webViews: Pick<ShellWebViews, "grantFile">;
 }
 
 /**
@@ -84,7 +84,7 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, clipboard, web
       await converted;
     },
     lend_picture: async ({ window }, view, place, address, path) =>
-      webViews.lend(window, view, place, address, await allowed(path, "read")),
+      webViews.grantFile(window, view, place, address, await allowed(path, "read")),
     read_chosen_file: async (_, path) => readFile(await allowed(path, "read"), "base64"),
     copy_file: async (_, source, destination, sparesOthers) => {
       const place = await allowed(destination, "write");

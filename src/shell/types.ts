@@ -193,7 +193,7 @@ export interface ShellWebViews {
   /** The state of a view that was moved here. Nothing if it belongs to another window. */
   take(window: ShellWindow, view: WebViewId): WebViewState | undefined;
   /** Lets the document in a frame load a file from an address that works only in this frame. */
-  lend(window: ShellWindow, view: WebViewId, place: FramePlace, address: string, path: string): void;
+  grantFile(window: ShellWindow, view: WebViewId, place: FramePlace, address: string, path: string): void;
   /** The listener is called when one of the client's own keys is pressed in a foreign page. */
   onKey(listener: (window: ShellWindow, key: WindowKey) => void): void;
   /** Gives the keyboard focus back to the window's own page. */

@@ -76,7 +76,7 @@ export interface ShellWebSession {
 export type WebPermission = "camera" | "microphone" | "geolocation" | "clipboard-read" | "notifications";
 
 /** A page asks for permissions that its site does not have yet. */
-export interface WebWish {
+export interface PermissionRequest {
   window: ShellWindow;
   view: WebViewId;
   origin: string;
@@ -93,7 +93,7 @@ export interface WebJudges {
   proxyAccount(origin: string): Promise<ProxyAccount | undefined>;
   /** Whether this address of the machine itself belongs to one of the organisation's sites. */
   isOwnSite(url: string): Promise<boolean>;
-  mayUse(wish: WebWish): Promise<boolean>;
+  mayUse(request: PermissionRequest): Promise<boolean>;
   /** Called when the view shows another site or is closed. */
   visitEnded(view: WebViewId): void;
   /** The proxy with which the browser of web pages starts. */

@@ -1,6 +1,6 @@
 import type { WebUse, WebViewId } from "../../bridge/webView.ts";
 import { i18n } from "../../common/translator.ts";
-import type { ShellWebSession, WebPermission, WebWish } from "../../shell/webSession.ts";
+import type { PermissionRequest, ShellWebSession, WebPermission } from "../../shell/webSession.ts";
 import type { AskInWindow } from "../dialogWindow.ts";
 
 type Use = WebPermission | WebUse;
@@ -41,13 +41,13 @@ export function createPagePermissions({ isTrusted, ask, inSight }: Surroundings)
   const questions = new Map<WebViewId, Promise<unknown>>();
 
   /** Asks when the person can see the page. Nobody is asked for a page that has been left by then. */
-  async function askPerson(wish: WebWish, permissions: Use[]): Promise<boolean> {
-    const { view } = wish;
+  async function askPerson(request: PermissionRequest, permissions: Use[]): Promise<boolean> {
+    const { view } = request;
     const visit = answers.get(view);
     const previous = questions.get(view);
     const answered = (async () => {
       await previous;
-      return (await inSight(view)) && answers.get(view) === visit && askNow(wish, permissions);
+      return (await inSight(view)) && answers.get(view) === visit && askNow(request, permissions);
     })();
     questions.set(
       view,
@@ -56,7 +56,7 @@ export function createPagePermissions({ isTrusted, ask, inSight }: Surroundings)
     return answered;
   }
 
-  async function askNow({ window, origin, view }: WebWish, permissions: Use[]): Promise<boolean> {
+  async function askNow({ window, origin, view }: PermissionRequest, permissions: Use[]): Promise<boolean> {
     const refused = refusals.get(view) ?? 0;
     if (refused >= MOST_REFUSALS) return false;
     const site = URL.parse(origin)?.host ?? origin;
@@ -71,15 +71,15 @@ export function createPagePermissions({ isTrusted, ask, inSight }: Surroundings)
   }
 
   return {
-    async mayUse(wish: WebWish): Promise<boolean> {
-      const { view, origin, permissions } = wish;
+    async mayUse(request: PermissionRequest): Promise<boolean> {
+      const { view, origin, permissions } = request;
       if (!URL.canParse(origin)) return false; // the page hides its origin, so the person could not be told who asks
       if (await isTrusted(origin)) return true;
       if (permissions.some((permission) => !NAMES[permission] && !DEEDS[permission])) return false;
       const known = answers.get(view) ?? new Map<string, Promise<boolean>>();
       answers.set(view, known);
       const open = permissions.filter((permission) => !known.has(`${origin} ${permission}`));
-      const answer = open.length > 0 && askPerson(wish, open);
+      const answer = open.length > 0 && askPerson(request, open);
       for (const permission of open) known.set(`${origin} ${permission}`, Promise.resolve(answer));
       const all = await Promise.all(permissions.map((permission) => known.get(`${origin} ${permission}`)));
       return all.every(Boolean);

@@ -43,7 +43,7 @@ interface Frame {
   /** How often the address has changed without loading a new document. */
   moves: number;
   /** Files that the frame may show, by address. Each is available only during the visit for which it was given. */
-  lent: Map<string, { path: string; view: View; visit: string }>;
+  grantedFiles: Map<string, { path: string; view: View; visit: string }>;
 }
 
 /**
@@ -58,7 +58,14 @@ export function followFrames(devtools: DevTools) {
   const withId = (id: WebFrameId) => [...frames.values()].find((frame) => frame.id === id);
 
   devtools.on("Runtime.executionContextCreated", ({ context: { id: context, uniqueId, origin, auxData } }, session) => {
-    const frame = { session: session ?? "", name: auxData.frameId, id: uniqueId, origin, moves: 0, lent: new Map() };
+    const frame = {
+      session: session ?? "",
+      name: auxData.frameId,
+      id: uniqueId,
+      origin,
+      moves: 0,
+      grantedFiles: new Map(),
+    };
     if (auxData.isDefault) frames.set(keyOf(session, context), frame);
   });
   devtools.on("Runtime.executionContextDestroyed", ({ executionContextId }, session) =>
@@ -115,11 +122,11 @@ export function followFrames(devtools: DevTools) {
       const used = { uses: view.uses, isUsed: view.uses > view.usesBefore, isInSight: false };
       view.arrival.then(() => tell(view, "message", { channel: CHANNEL, args: [message], ...from, ...used }));
     },
-    lend: (view: View, { frame, visit }: FramePlace, address: string, path: string) =>
-      withId(frame)?.lent.set(address.toLowerCase(), { path, view, visit }),
+    grantFile: (view: View, { frame, visit }: FramePlace, address: string, path: string) =>
+      withId(frame)?.grantedFiles.set(address.toLowerCase(), { path, view, visit }),
     /** The path of the file that a frame may currently show under this address. */
-    lentTo(name: string, address: string): string | undefined {
-      const file = named(name)?.lent.get(address.toLowerCase());
+    grantedFile(name: string, address: string): string | undefined {
+      const file = named(name)?.grantedFiles.get(address.toLowerCase());
       return file && file.visit === visitOf(file.view) ? file.path : undefined;
     },
     async send(id: WebFrameId, channel: string, message: unknown): Promise<void> {

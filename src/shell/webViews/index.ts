@@ -189,9 +189,9 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
     judge: (request) => judges?.judge(request),
     proxyAccount: (origin) => judges?.proxyAccount(origin),
     isOwnSite: (url) => judges?.isOwnSite(url) ?? false,
-    mayUse: (wish) => {
-      const window = views.get(wish.view)?.window;
-      return window ? judges?.mayUse({ ...wish, window }) : false;
+    mayUse: (request) => {
+      const window = views.get(request.view)?.window;
+      return window ? judges?.mayUse({ ...request, window }) : false;
     },
     proxy: () => judges?.proxy(),
   };
@@ -309,8 +309,8 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
       await view.opened;
       return ask("operate", id, wanted);
     },
-    lend(window, id, place, address, path) {
-      if (viewIn(window, id)) order("lend", id, place, address, path);
+    grantFile(window, id, place, address, path) {
+      if (viewIn(window, id)) order("grantFile", id, place, address, path);
     },
     onKey: (heard) => {
       listener = heard;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { leadsHere } from "./localNames.ts";
+import { leadsToThisMachine } from "./localNames.ts";
 
 test.each([
   ["http://127.0.0.1/", true],
@@ -16,6 +16,6 @@ test.each([
   ["http://[2001:db8::1]/", false],
   ["https://localhost.example/", false],
   ["about:blank", false],
-])("%s leads to this machine: %s", async (url, isHere) => {
-  expect(await leadsHere(url, false)).toBe(isHere);
+])("%s is a server of this machine: %s", async (url, isHere) => {
+  expect(await leadsToThisMachine(url, false)).toBe(isHere);
 });

@@ -13,7 +13,7 @@ thisMachine.addAddress("::", "ipv6");
 const isHere = (address: string) => thisMachine.check(address, isIP(address) === 6 ? "ipv6" : "ipv4");
 
 /** Whether an address leads to a server of this machine. `findsNames` is false when a proxy looks up the names. */
-export async function leadsHere(url: string, findsNames: boolean): Promise<boolean> {
+export async function leadsToThisMachine(url: string, findsNames: boolean): Promise<boolean> {
   const host = new URL(url).hostname.replace(/^\[|\]$/g, "");
   if (isIP(host)) return isHere(host);
   if (/(^|\.)localhost\.?$/.test(host)) return true; // browsers ask nobody for this name, and never a proxy

@@ -11,7 +11,7 @@ import type {
 import type { Locale } from "../../common/texts.ts";
 import type { FaultReports } from "../faults.ts";
 import type { FileField } from "../protocol.ts";
-import type { ProxyAccount, WebCookie, WebProxy, WebRequest, WebVerdict, WebWish } from "../webSession.ts";
+import type { PermissionRequest, ProxyAccount, WebCookie, WebProxy, WebRequest, WebVerdict } from "../webSession.ts";
 import type { XWindow } from "../xConnection.ts";
 
 /** The place of a view in pixels. */
@@ -28,7 +28,7 @@ export interface WebOrders {
   /** Moves the view into another of our windows. */
   move: [question: number, id: WebViewId, ours: XWindow];
   operate: [question: number, id: WebViewId, operation: AnyWebViewOperation];
-  lend: [id: WebViewId, place: FramePlace, address: string, path: string];
+  grantFile: [id: WebViewId, place: FramePlace, address: string, path: string];
   /** Sets the files of a page's file field. */
   setFiles: [session: string | undefined, field: number, files: string[]];
   /** The chosen path for a download, or nothing if the person has cancelled it. */
@@ -62,7 +62,7 @@ export interface HostQuestions {
   judge: { args: [request: WebRequest]; answer: WebVerdict };
   proxyAccount: { args: [origin: string]; answer: ProxyAccount | undefined };
   isOwnSite: { args: [url: string]; answer: boolean };
-  mayUse: { args: [wish: Omit<WebWish, "window">]; answer: boolean };
+  mayUse: { args: [request: Omit<PermissionRequest, "window">]; answer: boolean };
   proxy: { args: []; answer: WebProxy };
 }
 

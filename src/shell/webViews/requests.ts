@@ -26,12 +26,12 @@ interface Surroundings {
   verdicts: ReturnType<typeof followVerdicts>;
   viewOfFrame(frame: string): View | undefined;
   /** The path of the file that a frame may currently show under an address of ours. */
-  lentTo(frame: string, address: string): string | undefined;
+  grantedFile(frame: string, address: string): string | undefined;
 }
 
 /** Checks all documents before they are requested. */
 export async function judgeRequests(surroundings: Surroundings) {
-  const { devtools, fileForms, targets, written, pageWindows, verdicts, viewOfFrame, lentTo } = surroundings;
+  const { devtools, fileForms, targets, written, pageWindows, verdicts, viewOfFrame, grantedFile } = surroundings;
   const refusePopUp = refusePopUps({ devtools, fileForms, targets, written });
   devtools.on("Fetch.requestPaused", (paused) => {
     const { requestId, frameId, request, resourceType, responseStatusCode, responseErrorReason } = paused;
@@ -40,7 +40,7 @@ export async function judgeRequests(surroundings: Surroundings) {
       return followAnswer(requestId, frameId, request.url, paused);
     }
     const { url, method, headers } = request;
-    if (isLocalId(url)) return showFile(requestId, lentTo(frameId, url));
+    if (isLocalId(url)) return showFile(requestId, grantedFile(frameId, url));
     const { origin, pathname } = new URL(url);
     if (origin === KEEPER_ORIGIN) return answerKeeper(requestId, pageWindows()?.documentFor(pathname, frameId));
     const view = viewOfTarget(frameId);

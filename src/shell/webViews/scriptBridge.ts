@@ -1,5 +1,5 @@
 /** Sends and receives messages between a document and our page that shows it. */
-interface Road {
+interface PageConnection {
   send(message: object): void;
   hear(listener: (message: Answer) => void): void;
 }
@@ -18,7 +18,7 @@ type Callback = (result: unknown) => void;
  * Installs `MivoraJSBridge`, the interface for web apps. The function runs in each document before the site's own
  * scripts. It is sent to the browser as text, so it can use nothing from outside itself.
  */
-export function installScriptBridge({ send, hear }: Road): void {
+export function installScriptBridge({ send, hear }: PageConnection): void {
   const invokes = new Map<number, Callback>();
   const listeners = new Map<number, Callback>();
   let invokeSeq = 0;

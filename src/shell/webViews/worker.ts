@@ -18,7 +18,7 @@ import { guardPages } from "./guard.ts";
 import { followHanging } from "./hanging.ts";
 import { askHost, settleQuestion } from "./hostQuestions.ts";
 import { followLoading } from "./loading.ts";
-import { leadsHere } from "./localNames.ts";
+import { leadsToThisMachine } from "./localNames.ts";
 import { followDialogs } from "./pageDialogs.ts";
 import { createPageTools } from "./pageTools.ts";
 import { createPageWindows, type PageWindow, type PageWindows } from "./pageWindows.ts";
@@ -28,13 +28,13 @@ import { type Region, Regions } from "./regions.ts";
 import { report } from "./report.ts";
 import { judgeRequests } from "./requests.ts";
 import { createSideSessions } from "./sideSession.ts";
+import { managePermissions, PERMISSIONS } from "./sitePermissions.ts";
 import { followTargets } from "./targets.ts";
 import { followTitles } from "./titles.ts";
 import { followVerdicts } from "./verdicts.ts";
 import { retitled, tell, type View, viewOfTarget, viewOfWindow, views } from "./views.ts";
 import { handOver } from "./visitStorage.ts";
 import { browser, options } from "./webBrowser.ts";
-import { followWishes, PERMISSIONS } from "./wishes.ts";
 import { createWrittenWindows } from "./writtenWindows.ts";
 
 /** Drives the browser of foreign pages, in a thread of its own, so that these pages can never delay our windows. */
@@ -120,7 +120,7 @@ const refuseAll = (context?: string) =>
     ...LOCAL_NETWORK.map((name) => refuse(name, context).catch(ignore)), // some browsers do not know all of these
   ]);
 await refuseAll();
-const wishes = followWishes(devtools);
+const wishes = managePermissions(devtools);
 const frames = followFrames(devtools);
 const hanging = followHanging(devtools);
 const guard = guardPages(devtools, {
@@ -171,7 +171,7 @@ let isThereProxy = false;
  */
 const isBarred = async (url: string, isSide = false) =>
   !STRANGERS.includes(new URL(url).hostname) &&
-  (await leadsHere(url, isSide || !isThereProxy)) &&
+  (await leadsToThisMachine(url, isSide || !isThereProxy)) &&
   !(await askHost("isOwnSite", url).catch(() => false));
 const fileForms = followFileForms(devtools, isBarred);
 const verdicts = followVerdicts({
@@ -189,7 +189,7 @@ const holdRequests = await judgeRequests({
   pageWindows: () => pageWindows,
   verdicts,
   viewOfFrame: (frame) => viewOfTarget(frame) ?? ownerOf(frames.sessionOf(frame)),
-  lentTo: frames.lentTo,
+  grantedFile: frames.grantedFile,
 });
 const changeProxy = createProxySetting(devtools);
 /** Pages are only loaded once the proxy is set, so that no request bypasses it. */
@@ -415,9 +415,9 @@ const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown
   },
   move: (question, id, ours) => settle(question, move(id, ours)),
   operate: (question, id, operation) => settle(question, operate(id, operation)),
-  lend: (id, place, address, path) => {
+  grantFile: (id, place, address, path) => {
     const view = views.get(id);
-    if (view) frames.lend(view, place, address, path);
+    if (view) frames.grantFile(view, place, address, path);
   },
   setProxy: (question, proxy) => settle(question, setProxy(proxy)),
   setCookies: (question, cookies) => settle(question, devtools.send("Storage.setCookies", { cookies: [...cookies] })),

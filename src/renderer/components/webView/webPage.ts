@@ -57,7 +57,7 @@ export interface WebViewHandle {
   /** Whether a site may use this function of the client. The person may be asked. */
   mayUse(origin: string, use: WebUse): Promise<boolean>;
   /** Lets the frame show a file under this address, until its page goes elsewhere. */
-  lend(place: FramePlace, address: string, path: string): Promise<void>;
+  grantFile(place: FramePlace, address: string, path: string): Promise<void>;
   edit(role: EditRole): Promise<unknown>;
   focus(): Promise<unknown>;
   closeDevTools(): Promise<unknown>;

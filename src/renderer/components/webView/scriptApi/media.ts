@@ -6,9 +6,9 @@ import { textOf } from "./fields.ts";
 const PICTURES = { name: "Images", extensions: ["jpg", "jpeg", "png", "gif"] };
 
 /** Gives the page an address by which only it can show the picture. */
-async function lend({ files, frame, visit }: ScriptCall, { view }: ScriptHost, path: string): Promise<string> {
+async function grantFile({ files, frame, visit }: ScriptCall, { view }: ScriptHost, path: string): Promise<string> {
   const id = files.idOf(path);
-  await view()?.lend({ frame, visit }, id, path);
+  await view()?.grantFile({ frame, visit }, id, path);
   return id;
 }
 
@@ -18,7 +18,7 @@ export async function chooseImage(call: ScriptCall, host: ScriptHost): Promise<S
   const chosen = await ipcInvoke("invoke_dailog", { mothed: "showOpenDialog", param });
   const paths = chosen && "filePaths" in chosen ? chosen.filePaths : [];
   if (paths.length === 0) return undefined;
-  return ok({ localIds: await Promise.all(paths.map((path) => lend(call, host, path))) });
+  return ok({ localIds: await Promise.all(paths.map((path) => grantFile(call, host, path))) });
 }
 
 export async function getLocalImgData({ params, files }: ScriptCall): Promise<ScriptAnswer> {
@@ -41,5 +41,5 @@ export async function download(call: ScriptCall, host: ScriptHost): Promise<Scri
   const meidaId = textOf(call.params.serverId);
   if (!meidaId) return failed();
   const { code, data } = await request("workbench/jsApiDownloadMedia", { meidaId });
-  return code === 0 && data.mediaId ? ok({ localId: await lend(call, host, data.mediaId) }) : failed();
+  return code === 0 && data.mediaId ? ok({ localId: await grantFile(call, host, data.mediaId) }) : failed();
 }

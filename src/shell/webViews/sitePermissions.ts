@@ -16,7 +16,7 @@ export const PERMISSIONS: readonly WebPermission[] = [
  * The name of the function by which our script asks. Pages could gain nothing from it, because it only reports that an
  * answer has arrived.
  */
-const NAME = `wish-${randomUUID()}`;
+const NAME = `permission-${randomUUID()}`;
 
 /** Runs before a page's own scripts. Functions that need a permission wait until the host has decided. */
 const SCRIPT = `{
@@ -29,7 +29,7 @@ const SCRIPT = `{
     waiting.get(detail)?.();
     waiting.delete(detail);
   });
-  const wish = (permissions) => new Promise((answered) => {
+  const askFor = (permissions) => new Promise((answered) => {
     waiting.set(++last, answered);
     ask(JSON.stringify([last, permissions]));
   }).then(() => permissions.forEach((name) => decided.add(name)));
@@ -38,13 +38,13 @@ const SCRIPT = `{
     if (own) type[name] = call(own);
   };
   const later = (...permissions) => (own) => async function (...args) {
-    await wish(permissions);
+    await askFor(permissions);
     return own.apply(this, args);
   };
 
   replace(globalThis.MediaDevices?.prototype, "getUserMedia", (own) => async function (...args) {
     const permissions = [args[0]?.video && "camera", args[0]?.audio && "microphone"].filter(Boolean);
-    if (permissions.length > 0) await wish(permissions);
+    if (permissions.length > 0) await askFor(permissions);
     return own.apply(this, args);
   });
   replace(globalThis.Clipboard?.prototype, "read", later("clipboard-read"));
@@ -82,12 +82,12 @@ const SCRIPT = `{
   const places = globalThis.Geolocation?.prototype;
   const watches = new Map();
   replace(places, "getCurrentPosition", (own) => function (...args) {
-    wish(["geolocation"]).then(() => own.apply(this, args));
+    askFor(["geolocation"]).then(() => own.apply(this, args));
   });
   replace(places, "watchPosition", (own) => function (...args) {
     const id = watches.size + 1;
     watches.set(id, undefined);
-    wish(["geolocation"]).then(() => watches.get(id) === null || watches.set(id, own.apply(this, args)));
+    askFor(["geolocation"]).then(() => watches.get(id) === null || watches.set(id, own.apply(this, args)));
     return id;
   });
   replace(places, "clearWatch", (own) => function (id) {
@@ -97,7 +97,7 @@ const SCRIPT = `{
 }`;
 
 /** Manages the permissions of sites. At first they have none, and the host decides when a page asks. */
-export function followWishes(devtools: DevTools) {
+export function managePermissions(devtools: DevTools) {
   const set = (name: WebPermission, setting: "granted" | "denied", origin?: string) =>
     devtools.send("Browser.setPermission", { permission: { name }, setting, origin });
   const granted = new Map<View, { origin: string; permissions: Set<WebPermission> }>();
@@ -113,7 +113,7 @@ export function followWishes(devtools: DevTools) {
 
     /** Handles the question of a page or of a frame in it. Frames get the permissions of their page. */
     async hear(view: View, payload: string, context: number, session: string | undefined): Promise<void> {
-      const [id, wanted] = readWish(payload);
+      const [id, wanted] = readRequest(payload);
       const origin = URL.parse(view.state.url)?.origin ?? "null";
       if (wanted.length > 0 && view.options.session === "webview" && origin !== "null") {
         const mayUse = await askHost("mayUse", { view: view.id, origin, permissions: wanted }).catch(() => false);
@@ -142,7 +142,7 @@ export function followWishes(devtools: DevTools) {
 }
 
 /** Reads a question of a web page, which may contain anything. */
-function readWish(payload: string): [id: number, permissions: WebPermission[]] {
+function readRequest(payload: string): [id: number, permissions: WebPermission[]] {
   const given: unknown = JSON.parse(payload);
   const [id, names] = Array.isArray(given) ? given : [];
   return [Number(id), Array.isArray(names) ? PERMISSIONS.filter((name) => names.includes(name)) : []];
