@@ -300,6 +300,8 @@ test("a link opens beside its page by the middle button, and with Ctrl or Shift 
 
 /** Red, also when it is darkened by the browser's print dialog. */
 const RED = /^#[1-9a-f].0000$/;
+/** How the browser draws a page with the colour "lime" that waits for its new window. */
+const DARKENED_LIME = "#00a600";
 
 test.for([
   [
@@ -308,13 +310,19 @@ test.for([
   ],
   ["made by its script", "window.open(URL.createObjectURL(new Blob(['<body bgcolor=red>'], { type: 'text/html' })))"],
 ])("a new window with a document %s is moved into a view as it is", async ([, script]) => {
-  const page = await openViews(`${await site({ "/": `<script>onclick = () => { ${script}; }</script>` })}/`);
+  const page = await openViews(
+    `${await site({ "/": `<body bgcolor=lime><script>onclick = () => { ${script}; }</script>` })}/`,
+  );
   await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  await expect.poll(() => colourAt(MIDDLE)).toBe("#00ff00");
   await painted(page);
   await click(MIDDLE);
   const written = async () =>
     (await told(page)).flatMap(([name, wanted]) => (name === "newWindow" ? [(wanted as NewWebWindow).written] : []));
-  await expect.poll(written).toHaveLength(1);
+  const seen = new Set<string>();
+  const look = async () => seen.add(await colourAt(MIDDLE));
+  await expect.poll(() => look().then(written)).toHaveLength(1);
+  expect([...seen]).not.toContain(DARKENED_LIME);
   const [view] = await written();
   await page.evaluate((view) => {
     webView.close();

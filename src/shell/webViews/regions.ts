@@ -144,6 +144,16 @@ export class Regions {
     return region;
   }
 
+  /** Keeps the present picture of the page on the screen, whatever the page draws, until the returned function is called. */
+  keepPicture({ frame }: Region): () => void {
+    const still = this.#x.AllocID();
+    // A window without a ground shows what was there before.
+    this.#x.CreateWindow(still, frame, 0, 0, LARGEST_SIDE, LARGEST_SIDE, 0, 0, 0, 0, WITHOUT_GROUND);
+    this.#shape.Rectangles(SET, INPUT, still, 0, 0, []); // clicks still reach the page
+    this.#x.MapWindow(still);
+    return () => this.#x.DestroyWindow(still);
+  }
+
   /** Moves the region with its page into another of our windows. It stays hidden until it is placed there. */
   async move(region: Region, ours: XWindow): Promise<void> {
     this.takeKeys(region.ours);

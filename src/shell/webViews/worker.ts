@@ -129,7 +129,7 @@ const guard = guardPages(devtools, {
   moved: frames.moved,
   reloadAsked: ({ id }) => report("keyPressed", id, "reload"),
 });
-const written = createWrittenWindows(devtools, windowCalled);
+const written = createWrittenWindows(devtools, windowCalled, ({ region }) => regions.keepPicture(region));
 const targets = await followTargets(
   devtools,
   (session, target, page) => {

@@ -5,7 +5,7 @@ import type { DevTools } from "../devtools.ts";
 import type { XWindow } from "../xConnection.ts";
 import { ADDRESS_HEIGHT, type PageWindow } from "./pageWindows.ts";
 import { report } from "./report.ts";
-import { viewOfTarget } from "./views.ts";
+import { type View, viewOfTarget } from "./views.ts";
 
 /** The height in units of what a window with tabs shows above the page. */
 const BAR_HEIGHT = 87;
@@ -16,6 +16,8 @@ const STAYS_AFTER_MS = 300;
  * window the new page could not be shown.
  */
 const FOUND_WITHIN_MS = 10_000;
+/** How long the browser's mark on the opening page may stay after that goes on. */
+const MARKED_FOR_MS = 200;
 
 export type WrittenWindows = ReturnType<typeof createWrittenWindows>;
 
@@ -56,7 +58,11 @@ const SCRIPT = `(${openApart})(${WRITTEN})`;
  * one thread, so a message box in a hidden window would also block the opener. Therefore the new window itself is moved
  * into a view.
  */
-export function createWrittenWindows(devtools: DevTools, windowCalled: (title: string) => Promise<XWindow>) {
+export function createWrittenWindows(
+  devtools: DevTools,
+  windowCalled: (title: string) => Promise<XWindow>,
+  keepPicture: (view: View) => () => void,
+) {
   /** The address that each page is about to open. */
   const addresses = new Map<string, string>();
   const pages = new Map<string, Promise<PageWindow>>();
@@ -90,9 +96,12 @@ export function createWrittenWindows(devtools: DevTools, windowCalled: (title: s
       const view = viewOfTarget(openerId);
       if (type !== "page" || url === undefined || !view) return;
       addresses.delete(openerId);
+      // While the opening page waits, the browser draws it grey, with a text for developers.
+      const drawAgain = keepPicture(view);
       const page = pageOf(targetId, session, view.options.session !== "webview");
       pages.set(targetId, page);
       await Promise.race([page.catch(() => {}), sleep(FOUND_WITHIN_MS)]); // the window may close meanwhile
+      setTimeout(drawAgain, MARKED_FOR_MS);
       setTimeout(() => pages.has(targetId) && report("windowWritten", view.id, targetId, url), STAYS_AFTER_MS);
     },
     /** To be called when the window has closed or loads an address of its own. */
