@@ -6,7 +6,7 @@
 
 export const MB = 1024 * 1024;
 
-/** People in a call or meeting. Everybody there receives the pictures of all others. */
+/** People in a call or meeting. Everybody there receives the pictures of all others. The README names it too. */
 export const MOST_IN_CALL = 16;
 
 export const LONGEST_MEETING_TOPIC = 20;

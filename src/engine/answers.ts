@@ -1,4 +1,4 @@
-import { DISK_FULL, UNREACHABLE } from "../common/codes/serverError.ts";
+import { DISK_FULL, FAILED, UNREACHABLE } from "../common/codes/serverError.ts";
 import { i18n } from "../common/translator.ts";
 import { troubleOf } from "../common/trouble.ts";
 import type { Log } from "./log.ts";
@@ -49,16 +49,13 @@ export class Refusal extends Error {
   }
 }
 
-/** The code of failures that need no code of their own. */
-export const FAILED = 1;
-
 /** A refusal whose data is the text alone, for callers that show the data as it is. */
 export class PlainRefusal extends Refusal {
   constructor(message = "") {
     super(FAILED, message);
   }
 }
-export { UNREACHABLE };
+export { FAILED, UNREACHABLE };
 
 export const noConnection = () => new Refusal(UNREACHABLE, i18n.t("网络不可用，请稍后再试"));
 

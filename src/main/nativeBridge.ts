@@ -1,4 +1,5 @@
 import type { AnyPush, ArgsOf, Command, EngineLibrary, NativeResult, Notice, ResultOf } from "../bridge/native.ts";
+import { FAILED } from "../common/codes/serverError.ts";
 import type { ShellWindow } from "../shell/types.ts";
 import type { WindowSenders } from "./broadcast.ts";
 import type { RequestTable } from "./requestTable.ts";
@@ -42,7 +43,7 @@ export function createNativeBridge(
       return answer;
     } catch (error) {
       writeMainLog(`[bridge] ${command} failed: ${error}`);
-      return { code: 1, data: {} };
+      return { code: FAILED, data: {} };
     }
   }
 

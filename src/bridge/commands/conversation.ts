@@ -2,11 +2,10 @@ import type { ConversationInRow, ConversationRecord } from "../conversation.ts";
 import type { ConversationId, MessageId, UserId } from "../ids.ts";
 import type { MessageRecord } from "../message.ts";
 import type { DepartmentRecord, UserRecord } from "../people.ts";
+import type { ChainsOfPerson } from "./profilePeople.ts";
 
 /** Commands about favourites and presence are in the profile's tables. */
 export interface ConversationCommands extends ConversationListCommands, ConversationStateCommands, GroupCommands {}
-
-import type { ChainsOfPerson } from "./profilePeople.ts";
 
 type Conversation = { conversationId: ConversationId };
 
@@ -220,7 +219,7 @@ export interface GroupCommands {
   /** `isOpen` closes the department's group. */
   "conversation/operationDepartmentConversationTag": { args: Conversation & { isOpen: boolean }; data: void };
 
-  // These answer 151 when nothing had to be changed.
+  // These answer `ConversationRefusal.unchanged` when nothing had to be changed.
 
   "conversation/changeConversationForbiddenQuitRoom": { args: Conversation & { isForbid: boolean }; data: void };
   "conversation/changeConversationMasterControl": { args: Conversation & { isMasterControl: boolean }; data: void };

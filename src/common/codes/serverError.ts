@@ -1,3 +1,6 @@
+/** The command was refused or has failed, and nothing needs a code of its own. */
+export const FAILED = 1;
+
 /** The organisation cannot be reached. Any command may answer this. */
 export const UNREACHABLE = 4;
 

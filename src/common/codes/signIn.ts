@@ -4,6 +4,9 @@ export const Obstacle = {
   expired: 129,
   reset: 130,
   tooOld: 137,
+  /** A code alone is not enough: the password is wanted too. Both codes mean the same. */
+  passwordToo: 142,
+  passwordAsWell: 143,
   weak: 144,
   newDeviceWithPhone: 145,
   newDeviceWithMail: 146,

@@ -63,7 +63,7 @@ test("a switch that cannot be read is off until a new request, whose answer reac
   switches = { [KEY]: 30 };
   expect(await other.get(KEY)).toBe(false);
 
-  await other.needUpdateConfigWithKey(KEY);
+  await other.refreshForAllWindows(KEY);
   const update = { eventName: "corpConfig/updateKey", eventData: { key: KEY, data: 30 }, pushSeq: expect.any(Number) };
   await vi.waitFor(() => expect(pushes).toEqual([update]));
   expect(await other.get(KEY)).toBe(30);

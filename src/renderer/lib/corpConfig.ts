@@ -50,8 +50,8 @@ export const corpConfig = {
     }
   },
 
-  /** Tells all windows that a value has changed. */
-  async needUpdateConfigWithKey(key: CorpConfigKey): Promise<void> {
+  /** Has the main window read the value again, and then tell all windows. */
+  async refreshForAllWindows(key: CorpConfigKey): Promise<void> {
     const mainId = await ipcGetMainWinId();
     if (mainId) ipcSendMsgByWinId(mainId, UPDATE, key);
   },

@@ -37,7 +37,7 @@ export async function updateSettingGenery(
 ): Promise<Answer> {
   const answer = await requestInTime("profile/OperationGeneralSetting", { operation, ...(key && { [key]: value }) });
   // The main window downloads files automatically by these two values.
-  if (key === "isAutoDownload" || key === "autoDownloadSize") corpConfig.needUpdateConfigWithKey(FeatureSwitchKey[key]);
+  if (key === "isAutoDownload" || key === "autoDownloadSize") corpConfig.refreshForAllWindows(FeatureSwitchKey[key]);
   if (answer.code !== 0) return answer;
   const { code, data } = key ? await requestInTime("profile/OperationGeneralSetting", { operation: "get" }) : answer;
   if (code !== 0 || !data) return answer;
@@ -60,7 +60,7 @@ export async function updateFileDownLoadSetting(): Promise<GeneralSetting | unde
   const autoDownloadSize = isNews ? SUGGESTED_MB : toMegabytes(data.autoDownloadSize);
   if (isNews) {
     await setItem("isAutoDownloadFromAdmin", isAutoDownloadFromAdmin);
-    corpConfig.needUpdateConfigWithKey(FeatureSwitchKey.isAutoDownload);
+    corpConfig.refreshForAllWindows(FeatureSwitchKey.isAutoDownload);
   }
 
   if (data.isAutoDownload !== isAutoDownload) {

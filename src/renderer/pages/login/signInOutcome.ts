@@ -65,8 +65,8 @@ export function signInOutcome(page: LoginState, { router, enter, showForms }: Wa
       }
       case Obstacle.tooOld:
         return handleOnVersionLimit(data);
-      case 142:
-      case 143:
+      case Obstacle.passwordToo:
+      case Obstacle.passwordAsWell:
         if (corp) await goToStep(router, "loginEquip", { type: "pass", name: corp.staffUserName, corp });
         return;
       case Obstacle.weak:

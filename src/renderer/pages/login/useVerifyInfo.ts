@@ -144,8 +144,8 @@ export function useVerifyInfo() {
       case Obstacle.reset:
       case Obstacle.weak:
         return toNewPassword(data ?? {}, code);
-      case 142:
-      case 143:
+      case Obstacle.passwordToo:
+      case Obstacle.passwordAsWell:
         if (page.corp) {
           await goToStep(router, "loginEquip", { type: "pass", name: page.corp.staffUserName, corp: page.corp });
         }

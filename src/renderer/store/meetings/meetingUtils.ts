@@ -2,6 +2,7 @@ import type { UserId } from "../../../bridge/ids.ts";
 import type { Meeting, MeetingMemberInfo } from "../../../bridge/meetings.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { GONE, MeetingStatus } from "../../../common/codes/meeting.ts";
+import { FAILED } from "../../../common/codes/serverError.ts";
 import { ask, toast } from "../../lib/appHelper.ts";
 import { $permission } from "../../lib/permission/permission.ts";
 import { reasonOf } from "../../lib/reasonOf.ts";
@@ -28,7 +29,7 @@ type Merged<Given extends Gathering> = Given & Pick<MergedMeeting, "membersWithM
 interface Outcome {
   code: number;
 }
-const REFUSED: Outcome = { code: 1 };
+const REFUSED: Outcome = { code: FAILED };
 
 /**
  * The start or entry that is running. Every button that leads into a meeting comes here, and a second click means the

@@ -1,4 +1,5 @@
 import type { Meeting, MeetingAttachment } from "../../../bridge/meetings.ts";
+import { FAILED } from "../../../common/codes/serverError.ts";
 import { createQueue } from "../../../common/queue.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { reasonOf } from "../../lib/reasonOf.ts";
@@ -22,7 +23,7 @@ export function saveAttachments(meetingId: string, news: AttachmentNews): Promis
           meeting_id: meetingId,
           attach_list: changed(meeting.attach_list, news),
         })
-      : { code: 1 };
+      : { code: FAILED };
     if (answer.code !== 0) toast(reasonOf(answer, t("附件保存失败")));
     return answer.code === 0;
   });

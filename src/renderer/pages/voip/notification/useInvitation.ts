@@ -8,6 +8,7 @@ import {
   ipcSend,
   ipcSendMsgByWinId,
 } from "../../../../bridge/pageHelpers.ts";
+import { FAILED } from "../../../../common/codes/serverError.ts";
 import { showRoom } from "../../../components/call/enteredRoom.ts";
 import { hasEntered, memberChangeIn } from "../../../components/call/members.ts";
 import { playVoipSound, stopVoipSound, VoipSound } from "../../../components/call/sounds.ts";
@@ -52,7 +53,7 @@ export function useInvitation(given: CallInvitation) {
   async function lookWhetherOpen(): Promise<void> {
     const { roomId } = room.value;
     const { code, memberList = [] } = await requestInTime("voip/getCurrentRoom", { roomId });
-    const isAnswerable = code !== 1 && !hasEntered(memberList, user.currUserInfo.userId);
+    const isAnswerable = code !== FAILED && !hasEntered(memberList, user.currUserInfo.userId);
     if (!isAnswerable && roomId === room.value.roomId && !isOver.value) endSilently();
   }
 
