@@ -1,5 +1,6 @@
 import { request } from "../../bridge/ipcBridge.ts";
 import type { StoredValues } from "./kvname.ts";
+import { requestInTime } from "./requestInTime.ts";
 import { t } from "./translator.ts";
 
 type StoredKey = keyof StoredValues;
@@ -8,6 +9,10 @@ type StoredKey = keyof StoredValues;
 export async function set<Key extends StoredKey>(key: Key, value?: StoredValues[Key]): Promise<boolean> {
   return write(key, value);
 }
+
+/** The engine's answer, for callers that say why the value was not stored. */
+export const store = <Key extends StoredKey>(key: Key, value: StoredValues[Key]) =>
+  requestInTime("features/setValue", { key, value: JSON.stringify(value) });
 
 export function setAsync<Key extends StoredKey>(
   key: Key,

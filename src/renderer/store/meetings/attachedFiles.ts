@@ -1,9 +1,10 @@
+import { request } from "../../../bridge/ipcBridge.ts";
 import type { MeetingAttachment } from "../../../bridge/meetings.ts";
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
 import { copyFile, isFileExist } from "../../lib/files.ts";
-import { getFileFilters, isImage } from "../../lib/message/fileTexts.ts";
+import { getErrMsgByErrCode, getFileFilters, isImage } from "../../lib/message/fileTexts.ts";
 import { openFileCom } from "../../lib/messageAccess/opening.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
@@ -26,9 +27,10 @@ async function localCopy(attachment: MeetingAttachment): Promise<string> {
   return downloadFile(fileId, nameOf(attachment), attachment.size);
 }
 
-/** The absolute path, or nothing when the download failed. */
+/** The absolute path. Without one, the person has been told why. */
 export async function downloadFile(fileId: string, fileName: string, fileSize: number): Promise<string> {
-  const { code, data } = await requestInTime("message/downloadFile", {
+  // A large file may take any time.
+  const answer = await request("message/downloadFile", {
     index: 0,
     fileId,
     fileTime: Math.ceil(Date.now() / 1000),
@@ -36,14 +38,15 @@ export async function downloadFile(fileId: string, fileName: string, fileSize: n
     fileSize,
     isNeedDownloadProgress: true,
   });
-  const path = code === 0 ? relativeToAbsolute(data.fileLocalPath) : "";
-  return path && (await isFileExist(path)) ? path : "";
+  const path = answer.code === 0 ? relativeToAbsolute(answer.data.fileLocalPath) : "";
+  if (path && (await isFileExist(path))) return path;
+  toast(getErrMsgByErrCode(answer.code, false) || t("下载失败，请重试"));
+  return "";
 }
 
 export async function openAttachment(attachment: MeetingAttachment): Promise<void> {
   const path = await localCopy(attachment);
-  if (!path) return toast(t("打开失败"));
-  await openFileCom(path, { isImg: isImage(path) }).catch(() => toast(t("打开失败")));
+  if (path) await openFileCom(path, { isImg: isImage(path) }).catch(() => toast(t("打开失败")));
 }
 
 export async function forwardAttachment(attachment: MeetingAttachment): Promise<void> {
@@ -53,8 +56,8 @@ export async function forwardAttachment(attachment: MeetingAttachment): Promise<
 
 export async function saveAttachmentAs(attachment: MeetingAttachment): Promise<void> {
   const path = await localCopy(attachment);
-  if (!path) return toast(t("操作失败"));
+  if (!path) return;
   const name = nameOf(attachment).split(/[\\/]/).at(-1) ?? "";
   const { filePath } = await ipcInvoke("show_save_dailog", { defaultPath: name, filters: getFileFilters(name) });
-  if (filePath && !(await copyFile(path, filePath))) toast(t("操作失败"));
+  if (filePath && !(await copyFile(path, filePath))) toast(t("保存失败，请重试"));
 }

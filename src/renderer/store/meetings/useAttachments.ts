@@ -7,6 +7,7 @@ import { LARGEST_MEETING_ATTACHMENT, MB, MOST_MEETING_ATTACHMENTS } from "../../
 import { toast } from "../../lib/appHelper.ts";
 import { selector } from "../../lib/filedialog.ts";
 import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
+import { isFileExist } from "../../lib/files.ts";
 import { usePushes } from "../../lib/listening.ts";
 import { reasonOf } from "../../lib/reasonOf.ts";
 import { t } from "../../lib/translator.ts";
@@ -87,13 +88,13 @@ export function useAttachments(list: Ref<ShownAttachment[]>, changed: (news: Att
     isChoosingFavourite.value = false;
     if (!favourite) return;
     const { fileLocalPath, fileId, videoId, size = 0 } = favourite;
-    const id = fileId || videoId;
+    const id = fileId || videoId || "";
     const present = fileLocalPath ? relativeToAbsolute(fileLocalPath) : "";
     const name = favourite.name || nameIn(present) || t("图片");
-    const path = present || (id ? await downloadFile(id, name, Number(size)) : "");
+    const isPresent = present !== "" && (await isFileExist(present));
+    const path = isPresent ? present : await downloadFile(id, name, Number(size));
     const [found] = path ? await ipcInvoke("look_at_files", [path]) : [];
     if (found) await upload(path, name, found.size);
-    else toast(t("操作失败"));
   }
 
   function remove(entry: ShownAttachment): void {

@@ -1,8 +1,8 @@
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
-import { inTime } from "../../../../common/inTime.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { kvname, type StoredValues } from "../../../lib/kvname.ts";
-import { removeAsync, set } from "../../../lib/kvtool.ts";
+import { removeAsync, store } from "../../../lib/kvtool.ts";
+import { reasonOf } from "../../../lib/reasonOf.ts";
 import { t } from "../../../lib/translator.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 
@@ -28,9 +28,10 @@ export async function askForReason(conversationId: ConversationId, userIds: User
     userIdArr: [...new Set([...earlier, ...userIds])],
   };
   latest = invitation;
-  if (!(await inTime(set(kvname.inviteReason, invitation)))) {
+  const stored = await store(kvname.inviteReason, invitation);
+  if (stored.code !== 0) {
     latest = undefined;
-    toast(t("操作失败"));
+    toast(reasonOf(stored));
     return false;
   }
   await windowManager.showInviteReasonWin(() => {
