@@ -121,7 +121,7 @@ test.each([
   ["https://other.example/#back", false, true],
   ["https://other.example/", false, false],
   ["", false, false],
-])("%s has host and mark: %s, one of them: %s", (url, both, either) => {
+])("%s has the prefix and the suffix: %s; it has one of them: %s", (url, both, either) => {
   expect(isUrlHasPrefixAndSuffix(url, "open.example", "#back")).toBe(both);
   expect(isUrlHasPrefixOrSuffix(url, "open.example", "#back")).toBe(either);
 });

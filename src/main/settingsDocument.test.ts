@@ -154,7 +154,7 @@ test.each<SettingsChange>([
   expect(store.write).not.toHaveBeenCalled();
 });
 
-test("an entry of the host is stored, and a failure is logged", async () => {
+test("a setting that the host changes is stored, and a failure is logged", async () => {
   const { settings, store, log } = start(signedIn());
   store.write.mockResolvedValueOnce(false);
   await settings.setItem("isShowTips", true);

@@ -209,7 +209,7 @@ test.each<[string, string, (client: Client, conversationId: ConversationId) => P
     "administrator",
     (client, conversationId) => client.ask("conversation/resortConversationMember", { conversationId, userIds: [HE] }),
   ],
-])("to %s needs at least an %s", async (_, needed, act) => {
+])("whoever wants to %s has to be at least the group's %s", async (_, needed, act) => {
   const conversationId = await createGroup([CHEN, ZHOU, HE]);
   await lin.ask("conversation/addConversationAdmin", { conversationId, userIds: [ZHOU] });
   const before = await read(lin, conversationId);

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { COMMAND_CHANNEL, PUSH_CHANNEL } from "../../bridge/broadcast.ts";
 import { openMemoryChannel } from "../../bridge/memoryChannel.ts";
+import type { Command, DataOf } from "../../bridge/native.ts";
 import { FeatureSwitchKey, WatermarkScene } from "../../common/codes/organisation.ts";
 
 const MAIN = 1;
@@ -85,10 +86,20 @@ test.each([
   expect(asked).toEqual([key]);
 });
 
+const answering = <Name extends Command>(command: Name, data: DataOf<Name>) => ({ command, data });
+
 test.each([
-  ["a watermark", WatermarkScene.OPEN_WEBVIEW_WATERMARKING, "features/isOpenWaterMarkingScence", { result: true }],
-  ["read receipts", FeatureSwitchKey.isReadReceiptMode, "message/isReadReceiptMode", { isReadReceiptMode: true }],
-] as const)("%s is read by its own command", async (_, key, command, data) => {
+  [
+    "a watermark",
+    WatermarkScene.OPEN_WEBVIEW_WATERMARKING,
+    answering("features/isOpenWaterMarkingScence", { result: true }),
+  ],
+  [
+    "read receipts",
+    FeatureSwitchKey.isReadReceiptMode,
+    answering("message/isReadReceiptMode", { isReadReceiptMode: true }),
+  ],
+] as const)("%s is read by its own command", async (_, key, { command, data }) => {
   const main = await openPage(MAIN);
   main.register();
   answer = { code: 0, data };

@@ -89,7 +89,7 @@ test.each([
   expect(asked).toHaveLength(isAsked ? 2 : 1);
 });
 
-test("fields that a newer answer lacks are kept", async () => {
+test("what a newer record of a person leaves out is kept from the former one", async () => {
   const main = await openPage(MAIN);
   const known = { corpName: "Qinghe", unitName: "North", mobile: "1", joinTime: 1, name: "Ann" };
   main.set({ userId: ANN, ...known } as UserRecord);

@@ -3,7 +3,7 @@ import { openMemoryChannel } from "../../bridge/memoryChannel.ts";
 import { installPageHelpers } from "../../bridge/pageHelpers.ts";
 import { getBaseWinUrl, getDialogWinUrl } from "./windowAddress.ts";
 
-test("a page keeps its address when that of the host changes", () => {
+test("the addresses of further pages keep the language of this one, also when the host has changed its own", () => {
   let winURL = "/index.html?lang=zh_CN";
   installPageHelpers(openMemoryChannel({ request: (_, [path]) => path === "sharedObject.winURL" && winURL }));
   expect(getBaseWinUrl()).toBe("/index.html?lang=zh_CN");

@@ -17,7 +17,7 @@ import { useSetting } from "./modules/Setting.ts";
 export const acceptApplication = (person: UserRecord, reason?: string) =>
   operate(person, ExternalOperateType.kAgree, reason);
 
-export const dropApplication = (person: UserRecord, reason?: string) =>
+export const deleteApplication = (person: UserRecord, reason?: string) =>
   operate(person, ExternalOperateType.kDeleteApply, reason);
 
 /** Removes the marks last, so that they are kept if removing the contact fails. */

@@ -90,7 +90,7 @@ async function openSignedInMainPage() {
   return main;
 }
 
-test("the first window finds no state and keeps its own", async () => {
+test("the first window has no state to take over, and begins with an empty one", async () => {
   const { user, conversation_cache } = await openPage();
   expect([user.currUserInfo, conversation_cache.getAllConversations()]).toEqual([undefined, []]);
 });

@@ -12,7 +12,7 @@ test.each([
   ["from one's own unit", true, "North", ""],
   ["of no unit", true, "", ""],
   ["where names tell no units", false, "South", ""],
-])("the text after the name of somebody %s", (_, isOn, unitName, text) => {
+])("the unit shown after the name of somebody %s", (_, isOn, unitName, text) => {
   setActivePinia(createPinia());
   useUser().setCurrUserInfo({ userId: "1" as UserId, unitName: "North" } as UserRecord);
   useUser().setUnitSwitch(isOn);

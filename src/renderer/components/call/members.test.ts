@@ -44,6 +44,6 @@ test.each([
   ["a colleague", { isExternal: false, externalCompanyName: "云麓" }, ""],
   ["somebody outside", { isExternal: true, corpany: { corpShortName: "云麓设计" } }, "云麓设计"],
   ["somebody of nowhere", { isExternal: true }, ""],
-])("the company of %s", (_, user, company) => {
+])("the company shown in a call for %s", (_, user, company) => {
   expect(companyOf(user as Partial<CallMember>)).toBe(company);
 });

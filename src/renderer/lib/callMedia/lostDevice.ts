@@ -9,7 +9,7 @@ export interface LostDevice {
   isReplaced: boolean;
 }
 
-export function tellLoss({ device, isReplaced }: LostDevice): void {
+export function tellLostDevice({ device, isReplaced }: LostDevice): void {
   if (device === "camera") {
     if (isReplaced) toast(t("摄像头已断开，已改用另一个摄像头"));
     else toastFailure(t("摄像头已断开，已关闭视频"));

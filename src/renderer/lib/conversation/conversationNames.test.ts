@@ -26,7 +26,7 @@ test.each([
   ["Y:10055", { appId: "5" }, "Leave"],
   ["MAIL", { appId: "5" }, "邮箱"],
   ["S:7_1620000000000021", {}, "Kelvo提醒"],
-])("%s with %j has the name %s", (id, fields, expected) => {
+])("the conversation %s with %j is called %s", (id, fields, expected) => {
   expect(getConvName(conversation(id, fields), (appId) => (appId === 5 ? { appName: "Leave" } : undefined))).toBe(
     expected,
   );

@@ -3,7 +3,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import { DeviceError } from "../../../common/codes/call.ts";
 import type { REMOTE_CALLING_TYPE } from "../../../common/codes/remote.ts";
 import { toastFailure } from "../../lib/appHelper.ts";
-import { type LostDevice, tellLoss } from "../../lib/callMedia/lostDevice.ts";
+import { type LostDevice, tellLostDevice } from "../../lib/callMedia/lostDevice.ts";
 import { t } from "../../lib/translator.ts";
 
 type Role = typeof REMOTE_CALLING_TYPE.ASK_CONTROL | typeof REMOTE_CALLING_TYPE.INVITE_CONTROL;
@@ -39,7 +39,7 @@ export function useSound() {
   }
 
   function onDeviceLost(loss: LostDevice): void {
-    tellLoss(loss);
+    tellLostDevice(loss);
     if (loss.isReplaced) return;
     isMute.value = true;
     request("voip/mute", { mute: true });

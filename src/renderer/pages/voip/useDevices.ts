@@ -3,7 +3,7 @@ import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { DeviceError, VoipRoomType } from "../../../common/codes/call.ts";
 import { playVoipSound, VoipSound } from "../../components/call/sounds.ts";
 import { toastFailure } from "../../lib/appHelper.ts";
-import { type LostDevice, tellLoss } from "../../lib/callMedia/lostDevice.ts";
+import { type LostDevice, tellLostDevice } from "../../lib/callMedia/lostDevice.ts";
 import { t } from "../../lib/translator.ts";
 import { useUser } from "../../store/modules/User.ts";
 import type { CallState } from "./callState.ts";
@@ -74,7 +74,7 @@ export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPu
 
   /** Says so to the person, because the others would see a still picture or hear nothing. */
   function onDeviceLost(loss: LostDevice): void {
-    tellLoss(loss);
+    tellLostDevice(loss);
     if (loss.isReplaced) return;
     if (loss.device === "camera") goOnWithoutCamera();
     else handleAudio(false);
