@@ -128,7 +128,7 @@ export class Regions {
     this.#x.CreateWindow(frame, ours, 0, 0, 1, 1, 0, 0, 0, 0, WITHOUT_GROUND);
     const lid = this.#x.AllocID();
     this.#x.CreateWindow(lid, frame, 0, 0, LARGEST_SIDE, LARGEST_SIDE, 0, 0, INPUT_ONLY, 0, {});
-    this.#x.ChangeWindowAttributes(frame, { eventMask: SubstructureRedirect });
+    this.#x.ChangeWindowAttributes(frame, { eventMask: SubstructureRedirect | FocusChange });
     for (const button of BUTTONS)
       this.#x.GrabButton(frame, 0, ButtonPress, FREEZE, GO_ON, NOTHING, NOTHING, button, ANY_MODIFIER);
     // The window manager gives the focus to our window after each click and when the person returns to it. Then it is
@@ -156,7 +156,7 @@ export class Regions {
 
   /** Moves the region with its page into another of our windows. It stays hidden until it is placed there. */
   async move(region: Region, ours: XWindow): Promise<void> {
-    this.takeKeys(region.ours);
+    this.#takeKeysOf(region);
     this.#x.UnmapWindow(region.frame);
     region.isMapped = false;
     region.ours = ours;
@@ -209,7 +209,7 @@ export class Regions {
     region.isMapped = isSeen;
     region.isBarred = isBarred;
     region.awaitsKeys ||= region.hasKeys && isBarred;
-    if (region.hasKeys && (!isSeen || isBarred)) this.takeKeys(region.ours);
+    if (!isSeen || isBarred) this.#takeKeysOf(region);
     if (!isShown) region.awaitsKeys = false;
     else if (region.awaitsKeys) this.turnTo(region);
   }
@@ -312,6 +312,7 @@ export class Regions {
   }
 
   #followFocus({ type, wid, detail, mode }: XEvent) {
+    if (this.#regions.has(wid)) return;
     if ((type !== EVENT.focusIn && type !== EVENT.focusOut) || detail === INSIDE || HELD.includes(mode)) return;
     if (type === EVENT.focusIn) this.#left.delete(wid);
     else this.#left.add(wid);
@@ -334,22 +335,30 @@ export class Regions {
     for (const region of this.#regions.values()) {
       if (region.ours !== ours) continue;
       region.awaitsKeys &&= region.isBarred;
-      if (!region.hasKeys) continue;
-      this.#setKeys(region, false);
-      this.#x.GetInputFocus((_, found) => {
-        // The focus is not taken from other programs.
-        if (found?.focus === region.page) this.#x.SetInputFocus(ours, TO_PARENT);
-      });
+      this.#takeKeysOf(region);
     }
   }
 
-  #handOn(ours: XWindow) {
-    for (const region of this.#regions.values())
-      if (region.ours === ours && region.hasKeys && region.page) this.#x.SetInputFocus(region.page, TO_PARENT);
+  #takeKeysOf(region: Region) {
+    if (!region.hasKeys) return;
+    this.#setKeys(region, false);
+    this.#x.GetInputFocus((_, found) => {
+      // The focus is not taken from other programs.
+      if (found?.focus === region.page) this.#x.SetInputFocus(region.ours, TO_PARENT);
+    });
   }
 
+  #handOn(focused: XWindow) {
+    // The frame only gets the focus when its page has closed itself. With the frame it would be lost to all windows.
+    const left = this.#regions.get(focused);
+    if (left) this.#x.SetInputFocus(left.ours, TO_PARENT);
+    for (const region of this.#regions.values())
+      if (region.ours === focused && region.hasKeys && region.page) this.#x.SetInputFocus(region.page, TO_PARENT);
+  }
+
+  /** Another page in the same window keeps the focus, or gets it as soon as it is visible. */
   close(region: Region) {
-    this.takeKeys(region.ours);
+    this.#takeKeysOf(region);
     this.#regions.delete(region.frame);
     this.#x.DestroyWindow(region.frame);
   }

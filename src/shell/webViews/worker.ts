@@ -377,7 +377,7 @@ async function goInHistory(session: string, by: -1 | 1) {
 async function operate(id: WebViewId, [name, ...args]: AnyWebViewOperation): Promise<unknown> {
   const view = await openings.get(id);
   if (!view) throw new Error("The view has gone");
-  const session = view.page?.session ?? (await givePage(view));
+  const session = view.page?.session ?? (name === "close" ? "" : await givePage(view));
   // Arguments that were left out arrive as null.
   const given = args.map((arg) => arg ?? undefined);
   return (operations[name] as (...args: unknown[]) => Promise<unknown>)(view, session, ...given);
