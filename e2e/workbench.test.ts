@@ -290,6 +290,7 @@ test("an application gets keys, files, permissions and visibility as in a browse
   const state = `navigator.permissions.query({ name: "camera" }).then(({ state }) =>
     [state, Notification.permission, typeof showOpenFilePicker, navigator.webdriver, document.visibilityState])`;
   expect(await apps.run("/a", state)).toEqual(["prompt", "default", "undefined", false, "visible"]);
+  expect(await apps.run("/a", "navigator.userAgentData.brands.map(({ brand }) => brand)")).toContain("Chromium");
 
   await apps.run("/a", "heard = []; void (onkeydown = (event) => heard.push([event.key, event.defaultPrevented]))");
   await clickIn(page, apps, "/a");
@@ -356,4 +357,60 @@ test("windows that an application opens keep their address and name, and do not 
   const before = asked.length;
   await page.getByRole("button", { name: "重新加载" }).click();
   await expect.poll(() => asked.slice(before).some((url) => url.startsWith("/a"))).toBe(true);
+});
+
+test("links and forms open new tabs also where a service worker answers for the site", async () => {
+  const worker = `onactivate = (event) => event.waitUntil(clients.claim());
+    onfetch = (event) => event.respondWith(fetch(event.request));`;
+  const asked: string[] = [];
+  const apps = await talkingSite(
+    { "/a": `<form action="/answer" method="post" target="_blank"></form>` },
+    {
+      handle({ method, url = "" }, response) {
+        asked.push(`${method} ${url}`);
+        if (url === "/worker") response.writeHead(200, { "Content-Type": "text/javascript" }).end(worker);
+        return url === "/worker";
+      },
+    },
+  );
+  const { page } = await signedIn({ change: withApps(apps, "/a") });
+  await entry(page, "工作台").click();
+  await openApp(page, "/a");
+  await apps.run("/a", "void navigator.serviceWorker.register('/worker')");
+  await expect.poll(() => apps.run("/a", "navigator.serviceWorker.controller !== null")).toBe(true);
+
+  await apps.run("/a", "void (onclick = () => open('/link'))");
+  await clickIn(page, apps, "/a");
+  await expect.poll(() => tabs(page)).toHaveLength(3);
+  await tab(page, "/a").click();
+  await apps.run("/a", "void (onclick = () => document.forms[0].submit())");
+  await clickIn(page, apps, "/a");
+  await expect.poll(() => tabs(page)).toHaveLength(4);
+  await expect.poll(() => asked).toContainEqual(expect.stringMatching(/^POST \/answer/));
+});
+
+test("the page in front has the keys after another tab has closed itself, in front or behind", async () => {
+  const apps = await talkingSite();
+  const { page } = await signedIn({ change: withApps(apps, "/a") });
+  await entry(page, "工作台").click();
+  await openApp(page, "/a");
+  await apps.run("/a", "typed = ''; void (onkeydown = ({ key }) => { typed += key })");
+  for (const [place, key] of [
+    ["behind", "x"],
+    ["in front", "y"],
+  ] as const) {
+    await apps.run("/a", "void addEventListener('click', () => open('/b'), { once: true })");
+    await clickIn(page, apps, "/a");
+    await apps.run("/b", "document.hasFocus()");
+    if (place === "behind") {
+      await tab(page, "/a").click();
+      await clickIn(page, apps, "/a");
+    }
+    await apps.run("/b", "void setTimeout(close, 100)");
+    await expect.poll(() => tabs(page)).toEqual(["工作台", "/a"]);
+    await eventually(async () => {
+      await press(key);
+      expect(await apps.run("/a", "typed")).toContain(key);
+    });
+  }
 });

@@ -25,8 +25,9 @@ export function followHanging(devtools: DevTools) {
   devtools.on("Page.javascriptDialogClosed", (_, session) => setWaiting(viewOfSession(session), false));
 
   async function answers({ page }: View, withinMs: number): Promise<boolean> {
+    if (!page) return true;
     const isDone = () => true; // also when the page has gone
-    const asked = devtools.send("Runtime.evaluate", { expression: "0" }, page?.session).then(isDone, isDone);
+    const asked = devtools.send("Runtime.evaluate", { expression: "0" }, page.session).then(isDone, isDone);
     return Promise.race([asked, sleep(withinMs, false)]);
   }
 

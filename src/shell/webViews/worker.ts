@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { parentPort } from "node:worker_threads";
+import type { Protocol } from "devtools-protocol";
 import type { Shape } from "x11";
 import type { AnyWebViewOperation, WebViewId, WebViewOperations, WebViewOptions } from "../../bridge/webView.ts";
 import { isBrowserOf } from "../browserProcess.ts";
@@ -138,6 +139,8 @@ const targets = await followTargets(
     frames.equip(session);
     guard.equip(session);
     wishes.equip(session);
+    // The first request of a new window tells its address.
+    if (target.type === "page") passServiceWorkers(session);
     if (viewOfTarget(page)?.region.isActive) setActive(session, true);
     return written.equip(session, target);
   },
@@ -162,6 +165,12 @@ const tools = createPageTools({ devtools, windowCalled, show: (window) => system
 const sideSessions = createSideSessions(devtools, (context) =>
   Promise.all([refuseAll(context), downloads.serve(context)]),
 );
+/** From now on the page's requests arrive here, also where a service worker of its site would answer them. */
+function passServiceWorkers(session: string) {
+  devtools.send("Network.enable", {}, session).catch(ignore);
+  devtools.send("Network.setBypassServiceWorker", { bypass: true }, session).catch(ignore);
+}
+const useServiceWorkers = (session: string) => devtools.send("Network.disable", {}, session).catch(ignore);
 let pageWindows: PageWindows | undefined;
 let proxyMark: string | undefined;
 let isThereProxy = false;
@@ -249,6 +258,7 @@ async function open(id: WebViewId, ours: XWindow, options: WebViewOptions, targe
 async function givePage(view: View, written?: Promise<PageWindow>): Promise<string> {
   view.page = await (written ?? newPage(view));
   view.shows = "nothing";
+  useServiceWorkers(view.page.session);
   system.putInto(view.page.window, view.region.frame);
   await system.settled(view.page.window);
   regions.fill(view.region, view.page.window, view.page.barHeight);
@@ -295,6 +305,18 @@ async function tellOfClosing(view: View): Promise<boolean> {
   return answers.includes(true);
 }
 
+/**
+ * What the browser tells pages about itself beside the user agent. With a user agent of ours it would leave that out, and
+ * pages would take it for an unknown browser.
+ */
+let browserData: Promise<Protocol.Emulation.UserAgentMetadata> | undefined;
+async function readBrowserData(session: string): Promise<Protocol.Emulation.UserAgentMetadata> {
+  const names = ["architecture", "bitness", "fullVersionList", "model", "platformVersion"];
+  const expression = `navigator.userAgentData.getHighEntropyValues(${JSON.stringify(names)})`;
+  const how = { returnByValue: true, awaitPromise: true };
+  return (await devtools.send("Runtime.evaluate", { expression, ...how }, session)).result.value;
+}
+
 const operations: {
   [Name in keyof WebViewOperations]: (
     view: View,
@@ -307,12 +329,18 @@ const operations: {
     if (view.shows === "nothing") view.shows = "nothingYet";
     await hasProxy;
     view.userAgent = how.userAgent ?? view.userAgent;
-    if (how.userAgent) await devtools.send("Emulation.setUserAgentOverride", { userAgent: how.userAgent }, session);
+    if (how.userAgent) {
+      browserData ??= readBrowserData(session);
+      const userAgentMetadata = await browserData;
+      await devtools.send("Emulation.setUserAgentOverride", { userAgent: how.userAgent, userAgentMetadata }, session);
+    }
     view.loads = { ...how, headers, url };
     view.ledOutAt = undefined;
     const forget = how.storage && (await handOver(devtools, session, how.storage));
+    if (how.post) passServiceWorkers(session); // the request becomes a form only here
     // If the address redirects to another site, that site only gets the origin of the referrer.
     await devtools.send("Page.navigate", { url, referrer, referrerPolicy: "strictOriginWhenCrossOrigin" }, session);
+    if (how.post) useServiceWorkers(session);
     await forget?.();
   },
   reload: async (view, session, { withForm } = { withForm: false }) => {
