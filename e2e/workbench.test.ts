@@ -364,7 +364,7 @@ test("links and forms open new tabs also where a service worker answers for the 
     onfetch = (event) => event.respondWith(fetch(event.request));`;
   const asked: string[] = [];
   const apps = await talkingSite(
-    { "/a": `<form action="/answer" method="post" target="_blank"></form>` },
+    { "/a": `<form action="/pay" method="post" target="_blank"></form>` },
     {
       handle({ method, url = "" }, response) {
         asked.push(`${method} ${url}`);
@@ -386,7 +386,20 @@ test("links and forms open new tabs also where a service worker answers for the 
   await apps.run("/a", "void (onclick = () => document.forms[0].submit())");
   await clickIn(page, apps, "/a");
   await expect.poll(() => tabs(page)).toHaveLength(4);
-  await expect.poll(() => asked).toContainEqual(expect.stringMatching(/^POST \/answer/));
+  const answers = () => asked.filter((request) => request.startsWith("POST /pay"));
+  await expect.poll(answers).toHaveLength(1);
+
+  await tab(page, "/a").click();
+  await apps.run(
+    "/a",
+    "document.forms[0].target = ''; void (onclick = () => setTimeout(() => document.forms[0].submit(), 500))",
+  );
+  await clickIn(page, apps, "/a");
+  await expect.poll(answers).toHaveLength(2);
+  await apps.run("/pay", "1");
+  await page.getByRole("button", { name: "刷新" }).locator("visible=true").click();
+  await page.getByRole("button", { name: "重新提交" }).waitFor();
+  expect(answers()).toHaveLength(2);
 });
 
 test("the page in front has the keys after another tab has closed itself, in front or behind", async () => {

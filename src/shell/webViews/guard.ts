@@ -55,6 +55,7 @@ function guard(name: string) {
   // one.
   const ofPages = ["http:", "https:", "about:", "data:", "blob:", "javascript:"];
   navigation.addEventListener("navigate", (event) => {
+    if (event.formData && window === window.top) tellHost("sends");
     const { url } = event.destination;
     if (ofPages.includes(new URL(url).protocol)) return;
     event.preventDefault();
@@ -114,8 +115,9 @@ export function guardPages(devtools: DevTools, { filledScreen, moved, printing, 
     hear(view: View, text: string): void {
       if (text === "moved") moved(view);
       if (text === "used") view.uses += 1;
+      if (text === "sends") view.sendsForm = true;
       if (text === "printing" || text === "printed") printing(view, text === "printing");
-      if (["moved", "used", "printing", "printed"].includes(text) || !isAllowed()) return;
+      if (["moved", "used", "sends", "printing", "printed"].includes(text) || !isAllowed()) return;
       const [, from, what, origin = "", url] = /^(page|frame) (led|goes) (\S*) (.*)$/s.exec(text) ?? [];
       if (text === "menu") view.isMenuWanted = true;
       else if (text === "reload") reloadAsked(view);

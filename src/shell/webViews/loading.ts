@@ -40,7 +40,8 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
 
   devtools.on("Page.frameStartedNavigating", ({ frameId, navigationType }, session) => {
     const view = ofTop(frameId, session);
-    if (view && navigationType !== "reload") view.holdsForm = false;
+    if (view && navigationType === "reload") view.sendsForm = view.isAnswer;
+    else if (view) view.holdsForm = false;
   });
 
   devtools.on("Page.frameStartedLoading", ({ frameId }, session) => {
@@ -53,6 +54,8 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
     if (!view || frame.url.startsWith(KEEPER_ORIGIN)) return;
     view.shows = frame.unreachableUrl === undefined ? "page" : "failure";
     view.usesBefore = view.uses;
+    view.isAnswer = view.sendsForm;
+    view.sendsForm = false;
     shownAgain(view);
     if (frame.unreachableUrl !== undefined) return failed(view, frame.unreachableUrl);
     view.state = { ...view.state, url: frame.url };

@@ -31,6 +31,10 @@ export interface View {
   /** The value of `uses` when the page last led to another program. */
   ledOutAt?: number;
   fillsScreen?: boolean;
+  /** Whether the next page will be the answer to a form. */
+  sendsForm?: boolean;
+  /** Whether the current page is the answer to a form. */
+  isAnswer?: boolean;
   /** Whether a reload must not send the form again whose answer is the current page. */
   holdsForm?: boolean;
   userAgent?: string;

@@ -211,6 +211,7 @@ await pageWindows.start();
 followLoading(devtools, (view) => {
   // The document that filled the screen was replaced without leaving that state.
   if (view.fillsScreen) fillScreen(view, false);
+  if (view.isAnswer && view.page) useServiceWorkers(view.page.session);
   place(view);
 });
 
@@ -337,14 +338,15 @@ const operations: {
     view.loads = { ...how, headers, url };
     view.ledOutAt = undefined;
     const forget = how.storage && (await handOver(devtools, session, how.storage));
+    view.sendsForm = how.post !== undefined;
     if (how.post) passServiceWorkers(session); // the request becomes a form only here
     // If the address redirects to another site, that site only gets the origin of the referrer.
     await devtools.send("Page.navigate", { url, referrer, referrerPolicy: "strictOriginWhenCrossOrigin" }, session);
-    if (how.post) useServiceWorkers(session);
     await forget?.();
   },
   reload: async (view, session, { withForm } = { withForm: false }) => {
     view.holdsForm = !withForm;
+    if (view.isAnswer) passServiceWorkers(session);
     hanging.check(view);
     await devtools.send("Page.reload", {}, session);
   },
