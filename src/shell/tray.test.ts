@@ -58,7 +58,7 @@ test("the tray icon appears whenever the desktop can show it, and reports clicks
   expect(changes).toEqual([true, false, true]);
 });
 
-test("it blinks between its picture and a nearly transparent one", async () => {
+test("the icon blinks between its picture and a nearly transparent one", async () => {
   const host = await trayHost();
   const opacity = async () => {
     const [[width, height, points]] = await host.read<[[number, number, Buffer]]>("IconPixmap");

@@ -43,7 +43,7 @@ test("signing out can delete the files that were received, and no others", async
   expect(readdirSync(shared).sort()).toEqual(["form.txt", "my notes.txt", "sent from here.txt"]);
 }, 60_000);
 
-test("it also deletes pasted pictures, except those in drafts and unsent messages", async () => {
+test("signing out can also delete pasted pictures, except those in drafts and unsent messages", async () => {
   const lin = await organisation.signedIn("zhouruotong");
   const folder = join(lin.dataDir, "screen_shot");
   const paths = ["sent", "draft", "unsent"].map((name) => join(folder, name, "图.png"));

@@ -47,7 +47,7 @@ const ids = async (found: ReturnType<ContactApi["getDepartmentChildren"]>) => {
 describe.each([
   ["departments alone", false],
   ["units", true],
-])("an organisation of %s", (_, hasUnits) => {
+])("the directory of an organisation with %s", (_, hasUnits) => {
   beforeAll(async () => {
     vi.mocked(getSwitch).mockImplementation(async (key) => (key === "qz254_unit_arch" && hasUnits) as never);
     await contacts.initContactApi();

@@ -11,7 +11,7 @@ test("messages are ordered by their number, also if their times differ from it",
   expect(inOrder.toReversed().sort(messageSort)).toEqual(inOrder);
 });
 
-test("without numbers they are ordered by time, then server id, then id, as integers", () => {
+test("messages without numbers are ordered by time, then server id, then id, as integers", () => {
   const inOrder = [
     message(1, "99", "9"),
     message(2, "9", "9"),
