@@ -1,6 +1,7 @@
 import { shallowRef } from "vue";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import { toast } from "../../../lib/appHelper.ts";
+import { reasonOf } from "../../../lib/reasonOf.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
 
@@ -22,7 +23,7 @@ export function useMessageDays(conversationId: () => ConversationId) {
     const before = isAsBefore ? shown.value!.firsts : asked.firsts;
     shown.value = { ...asked, firsts: before };
     const waiting = shown.value;
-    const { code, data } = await requestInTime("conversation/search", {
+    const answer = await requestInTime("conversation/search", {
       searchType: "messagesInConver",
       conversationId: conversationId(),
       startTime: Number(new Date(year, month, 1)) / 1000,
@@ -30,9 +31,9 @@ export function useMessageDays(conversationId: () => ConversationId) {
       isNeedKeyword: false,
     });
     if (shown.value !== waiting) return;
-    if (code !== 0) return toast(t("信息拉取失败"));
+    if (answer.code !== 0) return toast(reasonOf(answer, t("信息拉取失败")));
     const firsts = new Map<number, MessageId>();
-    for (const { messageId, sendTime } of data.messages ?? []) {
+    for (const { messageId, sendTime } of answer.data.messages ?? []) {
       const day = new Date(sendTime * 1000).getDate();
       if (!firsts.has(day)) firsts.set(day, messageId);
     }
