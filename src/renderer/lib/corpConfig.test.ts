@@ -68,6 +68,11 @@ test("a switch that cannot be read is off until a new request, whose answer reac
   const update = { eventName: "corpConfig/updateKey", eventData: { key: KEY, data: 30 }, pushSeq: expect.any(Number) };
   await vi.waitFor(() => expect(pushes).toEqual([update]));
   expect(await other.get(KEY)).toBe(30);
+
+  switches = { [KEY]: 40 };
+  await main.refreshForAllWindows(KEY);
+  await vi.waitFor(() => expect(pushes).toHaveLength(2));
+  expect(await other.get(KEY)).toBe(40);
 });
 
 test.each([
