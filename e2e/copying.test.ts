@@ -45,7 +45,7 @@ test("places, files and several messages can be copied and pasted; other program
   expect(await boxOf(page).locator("file-blot").count()).toBe(1);
 
   // A file that is cut out of the text box can be pasted as a file.
-  await page.evaluate(() => navigator.clipboard.writeText("别处的"));
+  await page.evaluate(() => ipcInvoke("write_clipboard", "别处的"));
   await page.keyboard.press("Control+A");
   await page.keyboard.press("Control+X");
   await eventually(async () => expect(await clipboardAs("text/uri-list")).toMatch(/^file:\/\/.+\.docx\r\n$/));
@@ -81,12 +81,12 @@ test("places, files and several messages can be copied and pasted; other program
   const record = { title: expect.stringMatching(/^陈志远.*和林晓雨的聊天记录$/), forwardMessages };
   await eventually(async () => expect(await callsOf(page, "message/sendMessage")).toMatchObject([{ forward: record }]));
 
-  await page.evaluate(() => navigator.clipboard.writeText("别处的"));
+  await page.evaluate(() => ipcInvoke("write_clipboard", "别处的"));
   await paste();
   await eventually(async () => expect(await textIn(page)).toBe("别处的"));
 
   // So much text in one paragraph would block the page for seconds, and it could not be sent anyway.
-  await page.evaluate(() => navigator.clipboard.writeText("中文abc".repeat(20_000)));
+  await page.evaluate(() => ipcInvoke("write_clipboard", "中文abc".repeat(20_000)));
   await paste();
   await page.getByText("发送消息内容超长，请分条发送").waitFor();
   expect(await textIn(page)).toBe("别处的");
@@ -101,7 +101,7 @@ test("other programs get a copied picture as PNG, and the own text box gets its 
   ]);
   const pasted = boxOf(page).locator("img-blot");
   for (const [at, file] of [/现场\.jpg$/, /\.png$/].entries()) {
-    await page.evaluate(() => navigator.clipboard.writeText("别处的"));
+    await page.evaluate(() => ipcInvoke("write_clipboard", "别处的"));
     await cards[at]!.click({ button: "right" });
     await choose(app, "复制");
     await eventually(async () => expect(await clipboardAs("image/png")).toMatch(/^.PNG/));

@@ -60,7 +60,7 @@ test("copied content is pasted whole in other chats and as text in other program
   await page.keyboard.press("Control+z");
 
   // In between, something is copied outside of the text box.
-  await page.evaluate(() => navigator.clipboard.writeText("别处的 [微笑]"));
+  await page.evaluate(() => ipcInvoke("write_clipboard", "别处的 [微笑]"));
   await boxOf(page).click();
   await page.keyboard.press("Control+v");
   await eventually(async () => expect(await textIn(page)).toBe("别处的 [微笑]"));

@@ -11,11 +11,12 @@ import { type Change, type Organisation, openOrganisation } from "../src/engine/
 import { organisationIn } from "./app.ts";
 import { CHEN, createGroup, field, LIN, openChat, tell, ZHOU } from "./chatting.ts";
 import { pageOf, theWindow } from "./childWindows.ts";
+import { clipboardAs } from "./clipboard.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
-import { boxOf, textIn } from "./writing.ts";
+import { textIn } from "./writing.ts";
 
 const PROJECT = "R:10000000000000000000" as ConversationId;
 const LUNCH = "R:10000000000000000004" as ConversationId;
@@ -32,16 +33,6 @@ const membersOf = async (page: Page, id: ConversationId) =>
 
 async function openBarMenu(page: Page) {
   await bar(page).getByRole("button", { name: "更多" }).click();
-}
-
-/** The text on the clipboard. */
-async function pasted(page: Page) {
-  await boxOf(page).click();
-  return eventually(async () => {
-    await page.keyboard.press("Control+V");
-    expect(await textIn(page)).not.toBe("");
-    return textIn(page);
-  });
 }
 
 async function openMenuOf(page: Page, name: string) {
@@ -223,9 +214,8 @@ test("3,000 members scroll without gaps, can be selected as a range, and are fou
     .click({ modifiers: ["Shift"] });
   await members(page).last().click({ button: "right" });
   await choose(app, "复制帐号");
-  const copied = await pasted(page);
-  expect(copied.split(";")).toHaveLength(3001);
-  expect(copied).toContain("陈志远(Zhiyuan Chen);");
+  await eventually(async () => expect((await clipboardAs("UTF8_STRING")).split(";")).toHaveLength(3001));
+  expect(await clipboardAs("UTF8_STRING")).toContain("陈志远(Zhiyuan Chen);");
 
   await openBarMenu(page);
   await choose(app, "搜索群成员");
@@ -246,7 +236,7 @@ test("copying addresses names people without one, and muted members cannot open 
   await choose(app, "复制群成员邮箱地址");
   await page.getByRole("dialog").getByText("无法获取以下成员的邮箱地址：陈志远。").waitFor();
   await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
-  expect(await pasted(page)).toMatch(/^(\w+@qinghe\.example;){8}$/);
+  expect(await clipboardAs("UTF8_STRING")).toMatch(/^(\w+@qinghe\.example;){8}$/);
 
   const tang = await colleagueOf(app, "tangyutong");
   await ask(tang, "conversation/publishConversationNotice", {

@@ -12,6 +12,7 @@ import type { App } from "./app.ts";
 import { startBus } from "./bus.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
 import { theWindow } from "./childWindows.ts";
+import { clipboardAs } from "./clipboard.ts";
 import { listWindows, takeScreenshot } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
@@ -24,7 +25,9 @@ import { boxOf, compose } from "./writing.ts";
 
 const screenshotButton = (page: Page) => page.getByRole("button", { name: /^截图/ });
 
-const nothingMoves = (page: Page) => page.waitForFunction(() => document.getAnimations().length === 0);
+/** Scroll bars do not count: their animations follow the list, not the time, and never end. */
+const nothingMoves = (page: Page) =>
+  page.waitForFunction(() => document.getAnimations().every(({ timeline }) => timeline !== document.timeline));
 
 /** Starts a screenshot and returns the page that covers the screen. */
 async function begin(app: App, page: Page): Promise<Page> {
@@ -106,6 +109,7 @@ test("every drawing tool can be undone, and covered text is unreadable in the sa
   await tool(capture, "完成").click();
   await isOver();
   await boxOf(page).locator("img").waitFor();
+  expect(await clipboardAs("image/png")).toMatch(/^.PNG/);
   const [drawn] = picturesOf(app);
   const { data } = await sharp(drawn).removeAlpha().raw().toBuffer({ resolveWithObject: true });
   const colourAt = (x: number, y: number) => data.readUIntBE((y * part.width + x) * 3, 3);

@@ -172,8 +172,8 @@ export interface HostRequests
   weigh_files: { args: [paths: string[], within: number]; answer: WeighedFile[] };
   /** The path of the file that the page holds under this number. Empty for a file that is not on the disk. */
   path_of_file: { args: [file: number]; answer: string };
-  /** Copies or pastes in the asking window, as the keys do. */
-  edit: { args: [role: "copy" | "paste"]; answer: void };
+  /** Pastes in the asking window, as the keys do. */
+  edit: { args: [role: "paste"]; answer: void };
   /**
    * Copies a file. `marks`, by type, can be read only by pages of the client when it is pasted. Of a picture other
    * programs get a PNG instead of the file.
@@ -182,8 +182,8 @@ export interface HostRequests
     args: [copy: { file: string; marks: Record<string, string>; isPicture: boolean }];
     answer: void;
   };
-  /** For pages without the focus. Others can use the browser's clipboard. */
-  write_clipboard: { args: [text: string]; answer: void };
+  /** Copies a text, with marks as above. */
+  write_clipboard: { args: [text: string, marks?: Record<string, string>]; answer: void };
   read_clipboard: { args: []; answer: string };
   /** Copies a picture to a folder from which pages can show it. `source` is a path or a data address. */
   keep_picture: { args: [source: string]; answer: KeptPicture };

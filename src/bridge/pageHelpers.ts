@@ -36,9 +36,9 @@ export function ipcSend<Name extends keyof HostMessages>(name: Name, ...args: Ho
 
 /**
  * Arguments of these requests are left out of error texts, because errors are logged and logs are sent to others. They
- * hold cookies, tickets and what somebody has typed.
+ * hold cookies, tickets and what somebody has typed or copied.
  */
-const HOLDING_SECRETS: readonly Request[] = ["web_view", "invoke_session_manager"];
+const HOLDING_SECRETS: readonly Request[] = ["web_view", "invoke_session_manager", "write_clipboard"];
 
 export async function ipcInvoke<Name extends Request>(name: Name, ...args: Args<Name>): Promise<Answer<Name>> {
   try {

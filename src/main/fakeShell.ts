@@ -114,7 +114,9 @@ export function fakeShell(all: FakeWindow[], displays = [fakeDisplay()]): Shell 
     getDisplayNearestPoint: (point) => displayNearest(displays, point),
     getDisplayMatching: (bounds) => displayMatching(displays, bounds),
     offerSelection: () => {},
-    writeClipboard: () => {},
+    copyFile: async () => {},
+    finishCopy: () => {},
+    writeClipboard: async () => {},
     readClipboard: async () => "",
     onDisplaysChange: () => {},
   };

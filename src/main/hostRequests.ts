@@ -33,7 +33,7 @@ export function serveHostRequests(table: RequestTable, shell: Shell, mainWindow:
     },
 
     get_device: () => ({ name: hostname(), system: systemName(), user: userInfo().username }),
-    write_clipboard: (_, text) => shell.writeClipboard(text),
+    write_clipboard: (_, text, marks) => shell.writeClipboard(text, marks),
     read_clipboard: () => shell.readClipboard(),
 
     get_cur_window: () => shell.focusedWindow()?.id ?? -1,

@@ -26,7 +26,7 @@ serveLocalFiles({
   dataDir: at("data"),
   chosen: new Set([at("usb"), at("home/saved")]),
   invoke,
-  clipboard: { copyFile() {}, finishCopy() {} },
+  clipboard: { async copyFile() {}, finishCopy() {} },
   webViews: { grantFile: () => {} },
 });
 const ask = (name: string, ...paths: string[]) =>

@@ -77,7 +77,7 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, clipboard, web
       window.dragFile({ path: await allowed(file, "read"), area: rect, marks }),
     copy_file_to_clipboard: async (_, { file, ...more }) => {
       const path = await allowed(file, "read");
-      clipboard.copyFile({ path, ...more });
+      await clipboard.copyFile({ path, ...more });
       if (!more.isPicture) return;
       const converted = asPng(path);
       clipboard.finishCopy(path, await converted.catch(() => undefined));

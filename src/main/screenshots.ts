@@ -152,10 +152,22 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
     }
   }
 
+  /** Copies the picture and answers whether that worked. */
+  async function copy(path: string, picture: Uint8Array): Promise<boolean> {
+    try {
+      await shell.copyFile({ path, marks: {}, isPicture: true });
+      shell.finishCopy(path, Buffer.from(picture));
+      return true;
+    } catch (error) {
+      log(`[screenshot] ${error}`);
+      return false;
+    }
+  }
+
   async function keep(screenshot: Screenshot, picture: Uint8Array): Promise<boolean> {
     await mkdir(folder, { recursive: true }).catch(() => {}); // if this fails, writing fails too and is reported
     const path = join(folder, `screen_shot_${Date.now()}.png`);
-    const isKept = await write(path, picture);
+    const isKept = (await copy(path, picture)) && (await write(path, picture));
     if (isKept) {
       shell.offerSelection(path); // terminals can only paste text, so they get the path
       end(screenshot, path);

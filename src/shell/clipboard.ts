@@ -31,7 +31,7 @@ type Offer = [type: number, data: Buffer | Promise<Buffer | undefined>];
 
 /**
  * The clipboard operations that a page cannot do: copying files so that file managers understand them, and copying
- * while the window does not have the focus.
+ * while the window does not have the focus, as after a click in a menu.
  */
 export class Clipboard {
   readonly #x: XClient;
@@ -89,8 +89,8 @@ export class Clipboard {
     if (path === this.#awaited) this.#finish(picture);
   }
 
-  write(text: string): void {
-    this.#offer(this.#asText(text));
+  write(text: string, marks: CopiedFile["marks"]): void {
+    this.#offer([[this.#names["chromium/x-web-custom-data"], packed(marks)], ...this.#asText(text)]);
   }
 
   /** The text on the clipboard, or an empty one if there is none. */

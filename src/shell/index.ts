@@ -73,6 +73,11 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
       put(question);
     });
 
+  async function copied(put: (question: number) => void): Promise<void> {
+    const fault = await ask<string | undefined>(put);
+    if (fault) throw new Error(fault);
+  }
+
   async function servePage(id: WindowId, kind: SenderKind, document: number, text: string) {
     const window = windows.get(id);
     const message = window && (readMessage(text) as FromPage | undefined);
@@ -220,9 +225,9 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
     dialogs,
     listCaptureSources: async (asker) => (await captureSources()).listCaptureSources(await handleOf(asker)),
     drawCaptureSource: async (id) => (await captureSources()).drawCaptureSource(id),
-    copyFile: (file) => order("copyFile", file),
+    copyFile: (file) => copied((question) => order("copyFile", question, file)),
     finishCopy: (path, picture) => order("finishCopy", path, picture),
-    writeClipboard: (text) => order("writeClipboard", text),
+    writeClipboard: (text, marks = {}) => copied((question) => order("writeClipboard", question, text, marks)),
     readClipboard: () => ask((question) => order("readClipboard", question)),
     pathOfFile: ({ id }, file) => ask<string>((question) => orderWindow(id, "askPath", question, file)),
     menus: {

@@ -70,9 +70,10 @@ export interface Orders {
   askCursor: [question: number];
   offerSelection: [text: string];
   askIdleMs: [question: number];
-  copyFile: [file: CopiedFile];
+  /** Answered with the reason if that fails, otherwise with nothing, like `writeClipboard`. */
+  copyFile: [question: number, file: CopiedFile];
   finishCopy: [path: string, picture: Uint8Array | undefined];
-  writeClipboard: [text: string];
+  writeClipboard: [question: number, text: string, marks: CopiedFile["marks"]];
   readClipboard: [question: number];
   hideMenu: [];
   /** Answered with whether the keys were free. */

@@ -245,11 +245,12 @@ export interface Shell {
   listCaptureSources(asker: ShellWindow): Promise<CaptureSource[]>;
   /** The picture of a screen or window as PNG, or nothing if it no longer exists or cannot be drawn. */
   drawCaptureSource(id: string): Promise<Buffer | undefined>;
-  /** Puts a file on the clipboard, also for other programs. */
-  copyFile(file: CopiedFile): void;
+  /** Puts a file on the clipboard, also for other programs. Rejects if that fails, like `writeClipboard`. */
+  copyFile(file: CopiedFile): Promise<void>;
   /** Provides the copied picture as PNG, for which other programs wait. Without a picture they get nothing. */
   finishCopy(path: string, picture: Buffer | undefined): void;
-  writeClipboard(text: string): void;
+  /** `marks`: see `CopiedFile`. */
+  writeClipboard(text: string, marks?: CopiedFile["marks"]): Promise<void>;
   /** The text on the clipboard, or an empty one if there is none. */
   readClipboard(): Promise<string>;
   /** Offers a text that a click with the middle button pastes, until something is selected in any program. */

@@ -87,10 +87,7 @@ const life = createWindowLife({
   system,
   requests,
   profileDir: options.profileDir,
-  permissions: [
-    "clipboardSanitizedWrite", // copying by a menu does not count as a click inside the page
-    ...(options.callDevices.areAllowed ? (["audioCapture", "videoCapture"] as const) : []),
-  ],
+  permissions: options.callDevices.areAllowed ? ["audioCapture", "videoCapture"] : [],
   displays: () => displays,
 });
 const menus = createMenuOrders(system, messages);
@@ -104,8 +101,15 @@ let drags: Promise<FileDrags> | undefined;
 let connectedClipboard: Promise<Clipboard> | undefined;
 
 function clipboard(): Promise<Clipboard> {
-  connectedClipboard ??= Clipboard.connect();
+  connectedClipboard ??= Clipboard.connect().catch((error) => {
+    connectedClipboard = undefined; // the next attempt may succeed
+    throw error;
+  });
   return connectedClipboard;
+}
+
+async function copy(question: number, put: (to: Clipboard) => void): Promise<void> {
+  report("answered", question, await clipboard().then(put).catch(String));
 }
 
 /** Connected when the first key is bound. */
@@ -197,9 +201,9 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
   askCursor: async (question) => report("answered", question, toUnits(await system.cursor())),
   askIdleMs: async (question) => report("answered", question, await system.idleMs()),
   offerSelection: async (text) => (await import("./primarySelection.ts")).offerPrimarySelection(text),
-  copyFile: async (file) => (await clipboard()).copyFile(file),
+  copyFile: (question, file) => copy(question, (to) => to.copyFile(file)),
   finishCopy: async (path, picture) => (await clipboard()).finishCopy(path, picture && Buffer.from(picture)),
-  writeClipboard: async (text) => (await clipboard()).write(text),
+  writeClipboard: (question, text, marks) => copy(question, (to) => to.write(text, marks)),
   readClipboard: async (question) => report("answered", question, await (await clipboard()).read()),
   quit,
 };

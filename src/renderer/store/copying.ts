@@ -1,7 +1,7 @@
-import { ipcGetGlobalAttr, ipcInvoke, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
+import { ipcGetGlobalAttr, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
-import { inTime } from "../../common/inTime.ts";
 import { toast } from "../lib/appHelper.ts";
+import { copyText } from "../lib/clipboard.ts";
 import { relativeToAbsolute } from "../lib/filePathUtil.ts";
 import { pathOfFile } from "../lib/files.ts";
 import { error } from "../lib/log.ts";
@@ -11,7 +11,7 @@ import { isForwardMsg, isLocationMsg, isTextMsg, isVoiceMsg, isWithoutContent } 
 import { buildDragBlueContentForRealClipboard } from "../lib/message/plainText.ts";
 import { addressOf } from "../lib/messageAccess/opening.ts";
 import { t } from "../lib/translator.ts";
-import { putWords } from "./selectedWords.ts";
+import { marksOfWords, putWords } from "./selectedWords.ts";
 import { asOne } from "./severalMessages.ts";
 import { voiceTextOf } from "./voiceTexts.ts";
 
@@ -22,8 +22,6 @@ import { voiceTextOf } from "./voiceTexts.ts";
 
 /** The mark beside the plain text that names the copied message. It goes when anything else is copied. */
 export const COPY_MARK = "application/x-kelvo-copy";
-
-const COPIED_WITHIN_MS = 1000;
 
 /** Has the host keep the message for the window in which it is pasted. */
 export function markOf(message: PageMessage): Record<string, string> {
@@ -47,16 +45,29 @@ export async function copiedWithFile(file: File): Promise<PageMessage | undefine
 
 /** Puts messages on the clipboard during the browser's event for copying. */
 export function putOnClipboard(event: ClipboardEvent, messages: readonly PageMessage[]): void {
+  const copied = event.clipboardData && copiedOf(messages);
+  if (!copied) return;
+  event.preventDefault();
+  putWords(event.clipboardData, copied.text, copied.marks);
+}
+
+/** Copies messages at any other time, such as after a click in a menu. */
+export async function copyMessages(messages: readonly PageMessage[]): Promise<void> {
+  const copied = copiedOf(messages);
+  if (copied) await copyText(copied.text, copied.marks);
+  else toast(t("复制失败"));
+}
+
+/** The text for other programs, and the marks for our text boxes. Nothing if the messages have neither. */
+function copiedOf(messages: readonly PageMessage[]): { text: string; marks: Record<string, string> } | undefined {
   const [first, second] = messages;
-  if (!first || !event.clipboardData) return;
+  if (!first) return undefined;
   const text = second ? buildDragBlueContentForRealClipboard(messages.map(withWords)) : wordsOf(first);
   const whole = !second && isOnlyWords(first) ? undefined : asOne(messages);
-  if (!text && !whole) return;
-  event.preventDefault();
+  if (!text && !whole) return undefined;
   const isSpoken = !second && isTextMsg(first);
-  putWords(event.clipboardData, text, isSpoken && first.richMessage?.some((item) => "emotion" in item) === true);
-  if (whole && !isSpoken)
-    for (const [type, key] of Object.entries(markOf(whole))) event.clipboardData.setData(type, key);
+  if (isSpoken) return { text, marks: marksOfWords(first.richMessage?.some((item) => "emotion" in item) === true) };
+  return { text, marks: whole ? markOf(whole) : {} };
 }
 
 const withWords = (message: PageMessage): PageMessage => ({ ...message, originalStr: copiedWords(message) });
@@ -71,22 +82,4 @@ function wordsOf(message: PageMessage): string {
   if (isVoiceMsg(message)) return voiceTextOf(message)?.words ?? "";
   if (isForwardMsg(message)) return message.forwardMessage?.title ?? "";
   return (isLocationMsg(message) ? message.title : addressOf(message)) || (message.originalStr ?? "");
-}
-
-/** Copies by the browser's own command: only then does it accept our marks. */
-export async function copyMessages(messages: readonly PageMessage[]): Promise<void> {
-  const put = (event: ClipboardEvent) => {
-    event.stopImmediatePropagation();
-    putOnClipboard(event, messages);
-    done.resolve(true);
-  };
-  const done = Promise.withResolvers<boolean>();
-  document.addEventListener("copy", put, { capture: true });
-  ipcInvoke("edit", "copy").catch(done.reject);
-  const isCopied = await inTime(
-    done.promise.catch(() => false),
-    COPIED_WITHIN_MS,
-  );
-  document.removeEventListener("copy", put, { capture: true });
-  if (!isCopied) toast(t("复制失败"));
 }

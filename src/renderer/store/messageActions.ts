@@ -89,8 +89,8 @@ export async function unFavoriteMsg({ collectionId }: Partial<FavoriteMessage>):
 
 /** Copies ids of the message, for finding it in logs and stores. */
 export async function copyNames(message: PageMessage, ...names: (keyof PageMessage)[]): Promise<void> {
-  await copyText(names.map((name) => `${name}:${message[name] ?? ""}`).join(";"));
-  toast(t("复制成功"));
+  const text = names.map((name) => `${name}:${message[name] ?? ""}`).join(";");
+  if (await copyText(text)) toast(t("复制成功"));
 }
 
 /** Starts selecting several messages with this one. */

@@ -6,10 +6,12 @@
 /** Marks text in which names replace emoji, so that our own text boxes can turn them into pictures again. */
 const WITH_FACES = "application/x-kelvo-faces";
 
-export function putWords(data: DataTransfer, words: string, hasFaces: boolean): void {
+export const marksOfWords = (hasFaces: boolean): Record<string, string> => (hasFaces ? { [WITH_FACES]: "1" } : {});
+
+export function putWords(data: DataTransfer, words: string, marks: Record<string, string>): void {
   data.clearData();
   data.setData("text/plain", words);
-  if (hasFaces) data.setData(WITH_FACES, "1");
+  for (const [type, mark] of Object.entries(marks)) data.setData(type, mark);
 }
 
 export const hasFaces = (data: DataTransfer | null): boolean => Boolean(data?.getData(WITH_FACES));
@@ -60,5 +62,5 @@ function putSelected(data: DataTransfer): void {
     });
   const words = String(selection);
   for (const name of names) name.remove();
-  putWords(data, words, names.length > 0);
+  putWords(data, words, marksOfWords(names.length > 0));
 }

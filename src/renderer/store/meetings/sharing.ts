@@ -40,6 +40,6 @@ export async function copyInvitation(meeting: Meeting): Promise<void> {
   const shared = await requestInTime("meeting/shareUrl", { meetingid: meeting.meetingId });
   if (shared.code !== 0 || !shared.data.url_ptr) return toast(reasonOf(shared, t("复制邀请链接失败")));
   const place = { a: meeting.topic, b: timeTextOf(meeting), c: shared.data.url_ptr };
-  await copyText(t("邀请你参加会议\n会议主题：{a}\n会议时间：{b}\n点击链接参会：{c}", place));
-  toast(t("已复制邀请链接"));
+  const invitation = t("邀请你参加会议\n会议主题：{a}\n会议时间：{b}\n点击链接参会：{c}", place);
+  if (await copyText(invitation)) toast(t("已复制邀请链接"));
 }

@@ -119,8 +119,7 @@ async function groupItems(conversation: ConversationRecord, userId: UserId): Pro
 }
 
 async function copyId(id: ConversationId): Promise<void> {
-  await copyText(id);
-  toast(t("复制成功"));
+  if (await copyText(id)) toast(t("复制成功"));
 }
 
 async function clearHistory({ conversationId }: ConversationRecord, name: string): Promise<void> {

@@ -1,7 +1,7 @@
 import type { ConversationRecord } from "../../../../../bridge/conversation.ts";
 import type { MenuItem } from "../../../../../bridge/menu.ts";
 import { UserType } from "../../../../../common/codes/user.ts";
-import { ask } from "../../../../lib/appHelper.ts";
+import { ask, toast } from "../../../../lib/appHelper.ts";
 import { copyText } from "../../../../lib/clipboard.ts";
 import { isMaster } from "../../../../lib/conversation/rights.ts";
 import { isExternalConv, isMvOuterConversation } from "../../../../lib/conversation/rules.ts";
@@ -29,8 +29,9 @@ export function barMenu(
 
 async function copyAccounts(members: readonly Member[]): Promise<void> {
   const userIds = members.map(({ userId }) => userId);
-  const { code, data } = await requestInTime("conversation/getConversationMembersAccount", { userIds });
-  if (code === 0 && data.userStr) await copyText(data.userStr);
+  const answer = await requestInTime("conversation/getConversationMembersAccount", { userIds });
+  if (answer.code === 0 && answer.data.userStr) await copyText(answer.data.userStr);
+  else toast(reasonOf(answer, t("复制失败")));
 }
 
 async function copyAddresses(members: readonly Member[], { conversationId }: ConversationRecord): Promise<void> {
@@ -40,7 +41,7 @@ async function copyAddresses(members: readonly Member[], { conversationId }: Con
   const addresses = members.flatMap(({ userId }) => data[userId] || []);
   const missing = members.filter(({ userId, userType }) => userType === UserType.kNormal && !data[userId]);
   if (addresses.length === 0) return tell(t("全员没有邮箱地址，无法复制"));
-  await copyText(addresses.map((address) => `${address};`).join(""));
+  if (!(await copyText(addresses.map((address) => `${address};`).join("")))) return;
   const a = missing.map(({ name }) => name).join();
   if (a) await tell(t("无法获取以下成员的邮箱地址：{a}。其余成员的邮箱地址已复制到剪贴板。", { a }));
 }
