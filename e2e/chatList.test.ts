@@ -202,7 +202,7 @@ test("a click right after the list was scrolled opens the row under the pointer"
   await page.getByRole("option", { selected: true }).waitFor();
 });
 
-test("the scroll bar is dragged to the end of the list, and a click above it leads back", async () => {
+test("the scroll bar is dragged to the end of the list, a click above it leads back, and the wheel turns over it", async () => {
   const { page } = await signedIn({
     change: (organisation) => addChats(organisation, "linxiaoyu", { conversations: 300, messages: 300 }),
   });
@@ -228,6 +228,10 @@ test("the scroll bar is dragged to the end of the list, and a click above it lea
   await eventually(async () => expect((await endsOf(thumb)).top).toBe(top));
   expect(await rows(page).first().getAttribute("id")).toBe(first);
   expect(await page.getByRole("option", { selected: true }).count()).toBe(0);
+
+  await track.hover();
+  await page.mouse.wheel(0, 300);
+  await eventually(async () => expect((await endsOf(thumb)).top).toBeGreaterThan(top));
 });
 
 test("a click on the open tab scrolls to the next unread conversation without opening it", async () => {
