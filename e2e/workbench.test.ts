@@ -427,3 +427,28 @@ test("the page in front has the keys after another tab has closed itself, in fro
     });
   }
 });
+
+test("the page in front has the keys after clicks on its own tab and after tabs were closed by mouse", async () => {
+  const apps = await talkingSite();
+  const { page } = await signedIn({ change: withApps(apps, "/a", "/b", "/c") });
+  await entry(page, "工作台").click();
+  const hears = async (path: string, key: string) => {
+    await eventually(async () => {
+      await press(key);
+      expect(await apps.run(path, "typed")).toContain(key);
+    });
+  };
+  for (const path of ["/a", "/b", "/c"]) {
+    await openApp(page, path);
+    await apps.run(path, "typed = ''; void (onkeydown = ({ key }) => { typed += key })");
+  }
+  const cross = (path: string) => tab(page, path).getByRole("button", { name: "关闭标签页" });
+  await click(await middleOf(tab(page, "/c")));
+  await hears("/c", "x");
+  await click(await middleOf(cross("/a")));
+  await expect.poll(() => tabs(page)).toEqual(["工作台", "/b", "/c"]);
+  await hears("/c", "y");
+  await click(await middleOf(cross("/c")));
+  await expect.poll(() => tabs(page)).toEqual(["工作台", "/b"]);
+  await hears("/b", "z");
+});

@@ -1,3 +1,4 @@
+import { nextTick } from "vue";
 import { request } from "../../bridge/ipcBridge.ts";
 import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcInvoke, ipcSend } from "../../bridge/pageHelpers.ts";
 import type { MovedWorkbench, WorkbenchTag } from "../../bridge/workbench.ts";
@@ -83,12 +84,20 @@ function closeAtOnce(): void {
   ipcCloseCurrentWindow();
 }
 
-/** Closing the last tab closes its window too; the main window is only hidden. */
+/**
+ * Closing the last tab closes its window too; the main window is only hidden. Otherwise the page that takes the place of
+ * the closed one gets the keys.
+ */
 export async function removeBrowserTag({ tag, workbench }: TabPlace, how?: { isByItself: boolean }): Promise<void> {
   const store = useWorkbench();
   const tags = store.workbenchTagsMap[workbench] ?? [];
-  if (tags.length > 1 && !tag.isAppHome) store.removeTag({ type: workbench, tag, ...how });
-  else if (await ipcGetCurrentIsMainWin()) ipcSend("closeWindowFromMainWin");
+  if (tags.length > 1 && !tag.isAppHome) {
+    const wasInFront = store.currentTagMap[workbench]?.tagId === tag.tagId;
+    store.removeTag({ type: workbench, tag, ...how });
+    const next = store.currentTagMap[workbench];
+    await nextTick();
+    if (wasInFront && next) openPageOf({ tag: next, workbench })?.focus();
+  } else if (await ipcGetCurrentIsMainWin()) ipcSend("closeWindowFromMainWin");
   else if (workbench === WorkbenchType.default) closeAtOnce();
   else ipcCloseCurrentWindow(); // closing the window brings the workbench back into the main window
 }
