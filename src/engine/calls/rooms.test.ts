@@ -189,7 +189,17 @@ test.each<[string, (roomId: string) => Promise<unknown>, number, string, string,
     "已拒绝",
     false,
   ],
-  ["missed", () => he.ask("debug/moveClock", { seconds: 61 }), 3, "对方未接听", "未接听", true],
+  [
+    "missed",
+    async (roomId) => {
+      await he.ask("debug/moveClock", { seconds: 61 });
+      await vi.waitFor(() => expect(chen.heard("voip/roomInviteTimeOut")).toContainEqual({ roomId }));
+    },
+    3,
+    "对方未接听",
+    "未接听",
+    true,
+  ],
   [
     "finished",
     async (roomId: string) => {
