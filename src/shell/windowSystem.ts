@@ -200,7 +200,7 @@ export class WindowSystem {
         this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_USER_TIME, ATOM.CARDINAL, 32, [0]);
       if (known.wantedStates.has("STICKY"))
         this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_DESKTOP, ATOM.CARDINAL, 32, [ALL_WORKSPACES]);
-      this.#x.ReparentWindow(window, this.#root, bounds.x, bounds.y);
+      this.#move(window, this.#root, bounds);
       this.#x.ConfigureWindow(window, bounds);
       await this.#untilManaged(window, known, true);
       for (const [other, { owner, shown }] of this.#windows)
@@ -251,8 +251,17 @@ export class WindowSystem {
   putInto(window: XWindow, home: XWindow) {
     this.#inOrder(window, async (known) => {
       known.home = home;
-      this.#x.ReparentWindow(window, home, 0, 0);
+      this.#move(window, home, { x: 0, y: 0 });
     });
+  }
+
+  /**
+   * Moves a window that is hidden so far. Only if the display has it as mapped will it be visible there. On a busy machine
+   * the window manager may have ignored the browser's request for that, because it came while the window was taken over.
+   */
+  #move(window: XWindow, home: XWindow, { x, y }: Point) {
+    this.#x.MapWindow(window);
+    this.#x.ReparentWindow(window, home, x, y);
   }
 
   /** Resolves when the display has carried out all steps for the window. */
