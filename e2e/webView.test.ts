@@ -577,7 +577,7 @@ test.for([
   ["an endless loop", "for (;;);"],
   ["a question before it is left", "onbeforeunload = (event) => event.preventDefault(); location.reload()"],
   ["titles and messages without end", "setInterval(() => MivoraJSBridge.invoke((document.title = Math.random()), {}))"],
-])("%s do not block our page, and their page can still be closed", async ([, attack]) => {
+])("our page is not blocked by %s, and the other page can still be closed", async ([, attack]) => {
   const page = await openViews(
     `${await site({ "/": `<button style="position: fixed; inset: 0; background: #ff0000" onclick="${attack}">` })}/`,
   );
