@@ -67,7 +67,8 @@ export const advanceMeetings: TimedWork = ({ organisation }, ms) => {
   const now = Math.floor(ms / 1000);
   const steadySince = steadyClock.steadySince();
   if (steadySince !== checkedSince) {
-    if (steadySince !== undefined) organisation.commit((change) => takeBack(change, now));
+    // Another client may have reminded people while this one waited for its turn to write, so `now` may be too old.
+    if (steadySince !== undefined) organisation.commit((change) => takeBack(change, secondsNow(change)));
     checkedSince = steadySince;
   }
   const due = steadySince === undefined ? 0 : now;
