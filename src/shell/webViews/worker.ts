@@ -121,7 +121,7 @@ const refuseAll = (context?: string) =>
     ...LOCAL_NETWORK.map((name) => refuse(name, context).catch(ignore)), // some browsers do not know all of these
   ]);
 await refuseAll();
-const wishes = managePermissions(devtools);
+const sitePermissions = managePermissions(devtools);
 const frames = followFrames(devtools);
 const hanging = followHanging(devtools);
 const guard = guardPages(devtools, {
@@ -138,7 +138,7 @@ const targets = await followTargets(
     devtools.send("Page.setInterceptFileChooserDialog", { enabled: true }, session).catch(ignore);
     frames.equip(session);
     guard.equip(session);
-    wishes.equip(session);
+    sitePermissions.equip(session);
     // The first request of a new window tells its address.
     if (target.type === "page") passServiceWorkers(session);
     if (viewOfTarget(page)?.region.isActive) setActive(session, true);
@@ -150,7 +150,7 @@ devtools.on("Runtime.bindingCalled", ({ name, payload, executionContextId }, ses
   const view = ownerOf(session);
   if (view && name === frames.binding) frames.hear(view, payload, executionContextId, session);
   else if (view && name === guard.binding) guard.hear(view, payload);
-  else if (view && name === wishes.binding) wishes.hear(view, payload, executionContextId, session);
+  else if (view && name === sitePermissions.binding) sitePermissions.hear(view, payload, executionContextId, session);
 });
 const ownerOf = (session: string | undefined) => viewOfTarget(targets.pageOf(session));
 followDialogs(devtools, ownerOf);
@@ -227,7 +227,7 @@ async function setProxy(proxy: WebProxy): Promise<void> {
 }
 
 function endVisit(view: View) {
-  wishes.endVisit(view).catch(ignore);
+  sitePermissions.endVisit(view).catch(ignore);
   report("visitEnded", view.id);
 }
 
