@@ -331,7 +331,10 @@ const operations: {
     await hasProxy;
     view.userAgent = how.userAgent ?? view.userAgent;
     if (how.userAgent) {
-      browserData ??= readBrowserData(session);
+      browserData ??= readBrowserData(session).catch((error) => {
+        browserData = undefined; // only this page has gone, the next one is asked again
+        throw error;
+      });
       const userAgentMetadata = await browserData;
       await devtools.send("Emulation.setUserAgentOverride", { userAgent: how.userAgent, userAgentMetadata }, session);
     }
