@@ -80,7 +80,7 @@ async function unreadOf(client: Client): Promise<number> {
 }
 
 test("all members get each change when a meeting is booked, answered, changed and cancelled", async () => {
-  const before = await unreadOf(lin);
+  const [before, beforeOfChen] = [await unreadOf(lin), await unreadOf(chen)];
   const id = await book();
   await vi.waitFor(() => expect(cardsOf(chen, id)).toMatchObject([{ theme: "周会", meetingAppoingType: 1 }]));
   expect(chen.heard("meeting/update")).toContainEqual({ meetingIdList: [id] });
@@ -108,8 +108,8 @@ test("all members get each change when a meeting is booked, answered, changed an
       expect.objectContaining({ meetingId: id, meetingStatus: MeetingStatus.Quit }),
     ),
   );
-  expect(cardsOf(lin, id)).toHaveLength(3);
-  expect([await unreadOf(lin), await unreadOf(chen)]).toEqual([before, 2]);
+  await vi.waitFor(() => expect(cardsOf(lin, id)).toHaveLength(3));
+  expect([await unreadOf(lin), await unreadOf(chen)]).toEqual([before, beforeOfChen + 2]);
 });
 
 test.each<[string, Partial<Appointment>, string]>([
