@@ -1,4 +1,5 @@
 /** Web pages in windows and tabs of the client. */
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { WatermarkScene } from "../src/common/codes/organisation.ts";
@@ -164,6 +165,28 @@ test("reloading a page that was the answer to a form asks before the form is sen
   await ask(app.mainPage(), "debug/pushEvent", { eventName: "renderSync/verifyRealName", eventData: {} });
   await expect.poll(() => orders().slice(4)).toEqual(["/order", "/painted/order"]);
   expect(await question.count()).toBe(0);
+});
+
+test("the person may take their time over a message box, but is asked about a page that hangs", async () => {
+  const script = `<script>
+    onclick = () => {
+      onclick = () => { for (;;); };
+      fetch("/answered", { method: "POST", body: prompt("Why?") });
+    };</script>`;
+  const docs = await site({ "/a": page("A", script), "/answered": "" });
+  const { app, open } = await withLinks(docs, "/a");
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/a"));
+  await clickOnce(window, docs, "/a");
+  await sleep(13_000);
+  await press("o", "k", "Enter");
+  await expect.poll(() => docs.asked).toContain("POST /answered ok");
+  const question = window.getByRole("dialog").filter({ hasText: "网页没有响应" });
+  expect(await question.count()).toBe(0);
+  await clickInPage(window);
+  await question.waitFor();
+  await question.getByRole("button", { name: "关闭网页" }).click();
+  await button(window, "重新加载").waitFor();
 });
 
 test("a page with unsaved input asks before it closes, however the person closes it", async () => {

@@ -39,7 +39,7 @@ type Listener = (params: never, sessionId: string | undefined) => void;
 export class DevTools {
   readonly #toBrowser: Writable;
   readonly #answers = new Map<number, Question>();
-  readonly #listeners = new Map<string, Listener>();
+  readonly #listeners = new Map<string, Listener[]>();
   readonly #refused = new Set<string>();
   #lastId = 0;
   #unfinished: Buffer[] = [];
@@ -64,12 +64,11 @@ export class DevTools {
     });
   }
 
-  /** Sets the listener for an event. There is one at most, because each event is handled in one place. */
   on<Name extends keyof Events>(
     name: Name,
     listener: (params: Events[Name][0], sessionId: string | undefined) => void,
   ) {
-    this.#listeners.set(name, listener);
+    this.#listeners.set(name, [...(this.#listeners.get(name) ?? []), listener]);
   }
 
   #receive(data: Buffer) {
@@ -87,7 +86,7 @@ export class DevTools {
     if (message.method === "Target.detachedFromTarget")
       this.#giveUp(message.params as Events[typeof message.method][0]);
     if (message.method) {
-      this.#listeners.get(message.method)?.(message.params as never, message.sessionId);
+      for (const hear of this.#listeners.get(message.method) ?? []) hear(message.params as never, message.sessionId);
       return;
     }
     const answer = message.id === undefined ? undefined : this.#answers.get(message.id);

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { DevTools } from "../devtools.ts";
-import { tell, type View, viewOfSession, views } from "./views.ts";
+import type { PageWindow } from "./pageWindows.ts";
+import { tell, type View, views } from "./views.ts";
 
 /** How long the person waits for a page after a click before they are asked what to do. */
 const ASKS_AFTER_MS = 10_000;
@@ -13,16 +14,19 @@ const ANSWERS_WITHIN_MS = 1000;
  * Finds pages whose scripts no longer answer, and ends their processes. Without that, a closed page whose site has a
  * service worker would go on, and the site would not open again.
  */
-export function followHanging(devtools: DevTools) {
+export function followHanging(devtools: DevTools, viewOf: (session: string | undefined) => View | undefined) {
   /** Pages with an open message box or print dialog. They and their openers only wait for the person. */
-  const waiting = new Set<View>();
-  const isAnybodyWaiting = () => waiting.size > 0;
+  const waiting = new WeakSet<PageWindow>();
+  /** When the person last answered one of these. */
+  let lastAnswer = Number.NEGATIVE_INFINITY;
+  const isAnybodyWaiting = () => [...views.values()].some(({ page }) => page && waiting.has(page));
   const setWaiting = (view: View | undefined, isWaiting: boolean) => {
-    if (view && isWaiting) waiting.add(view);
-    else if (view) waiting.delete(view);
+    if (!view?.page) return;
+    if (isWaiting) waiting.add(view.page);
+    else if (waiting.delete(view.page)) lastAnswer = performance.now();
   };
-  devtools.on("Page.javascriptDialogOpening", (_, session) => setWaiting(viewOfSession(session), true));
-  devtools.on("Page.javascriptDialogClosed", (_, session) => setWaiting(viewOfSession(session), false));
+  devtools.on("Page.javascriptDialogOpening", (_, session) => setWaiting(viewOf(session), true));
+  devtools.on("Page.javascriptDialogClosed", (_, session) => setWaiting(viewOf(session), false));
 
   async function answers({ page }: View, withinMs: number): Promise<boolean> {
     if (!page) return true;
@@ -41,9 +45,13 @@ export function followHanging(devtools: DevTools) {
       if (checked.has(view)) return;
       checked.add(view);
       await sleep(HEARD_WITHIN_MS); // what the page does after the click may be what takes so long
-      const isAnswered = await answers(view, ASKS_AFTER_MS);
+      let hangs = false;
+      while (!hangs && !(await answers(view, ASKS_AFTER_MS))) {
+        // The time that the person takes over a message box does not count.
+        hangs = !isAnybodyWaiting() && performance.now() - lastAnswer >= ASKS_AFTER_MS;
+      }
       checked.delete(view);
-      if (!isAnswered && !isAnybodyWaiting()) tell(view, "hangs");
+      if (hangs) tell(view, "hangs");
     },
     /** Ends the page, unless it answers again. */
     async end(view: View): Promise<void> {
@@ -54,7 +62,7 @@ export function followHanging(devtools: DevTools) {
      * still come back, so it only ends if all others answer.
      */
     async endClosed(view: View): Promise<void> {
-      const hasWaited = waiting.delete(view);
+      const hasWaited = view.page !== undefined && waiting.has(view.page);
       if (hasWaited || isAnybodyWaiting() || (await answers(view, CLOSED_WITHIN_MS))) return;
       const others = await Promise.all([...views.values()].map((other) => answers(other, ANSWERS_WITHIN_MS)));
       if (others.every(Boolean)) end(view);

@@ -123,7 +123,8 @@ const refuseAll = (context?: string) =>
 await refuseAll();
 const sitePermissions = managePermissions(devtools);
 const frames = followFrames(devtools);
-const hanging = followHanging(devtools);
+const ownerOf = (session: string | undefined) => viewOfTarget(targets.pageOf(session));
+const hanging = followHanging(devtools, ownerOf);
 const guard = guardPages(devtools, {
   printing: hanging.setWaiting,
   filledScreen: fillScreen,
@@ -152,7 +153,6 @@ devtools.on("Runtime.bindingCalled", ({ name, payload, executionContextId }, ses
   else if (view && name === guard.binding) guard.hear(view, payload);
   else if (view && name === sitePermissions.binding) sitePermissions.hear(view, payload, executionContextId, session);
 });
-const ownerOf = (session: string | undefined) => viewOfTarget(targets.pageOf(session));
 followDialogs(devtools, ownerOf);
 const downloads = await followDownloads(devtools, join(options.profileDir, "arriving"), (frame) =>
   ownerOf(frames.sessionOf(frame)),

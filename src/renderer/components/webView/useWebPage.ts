@@ -187,7 +187,8 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
       if (isQuestionOpen || !view()?.isShown()) return;
       isQuestionOpen = true;
       const message = t("网页没有响应。可以继续等待，或关闭后重新加载");
-      const isGivenUp = await agrees({ message, buttons: [t("继续等待"), t("关闭网页")] });
+      // The question comes unasked, so an Enter that was meant for the page must not end it.
+      const isGivenUp = await agrees({ message, buttons: [t("继续等待"), t("关闭网页")], defaultId: 0 });
       isQuestionOpen = false;
       if (isGivenUp) await view()?.endHanging();
     },
