@@ -18,8 +18,11 @@ import type { Locator, Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
 import { type Change, openOrganisation } from "../src/engine/data/organisation.ts";
+import { addItem } from "../src/engine/drive/items.ts";
+import { ownSpaceOf } from "../src/engine/drive/rights.ts";
+import { addFile } from "../src/engine/message/files.ts";
 import { type App, clickLast, organisationIn, startApp } from "./app.ts";
-import { messages, openChat, TOGETHER } from "./chatting.ts";
+import { CHEN, messages, openChat, TOGETHER } from "./chatting.ts";
 import { hasKeys } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
 import { type Asker, ask } from "./engine.ts";
@@ -266,6 +269,46 @@ test("each card opens its own file, also if another one with the same name was s
   const opened = listeningBrowser();
   await cardIn(sent).dblclick();
   await eventually(() => expect(opened()).toBe(own));
+});
+
+/** Puts a file into Chen's drive and sends its card. */
+async function sendFromDrive(chen: Asker, name: string, text: string, app: App): Promise<MessageId> {
+  const own = ownSpaceOf(CHEN);
+  const bytes = Buffer.from(text);
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  const fileId = organisation.commit((change) => {
+    const file = { kind: "file", name, size: bytes.length, file: addFile(change, name, bytes) } as const;
+    return addItem(change, CHEN, { space: own, folder: own }, file, 1);
+  });
+  organisation.close();
+  const { dfsStoreId, ...file } = (await ask(chen, "cabora/fetchForwardInfo", { fileId })).data;
+  const cabora = { ...file, fileId: dfsStoreId };
+  return (await ask(chen, "message/sendMessage", { conversationId: TOGETHER, cabora })).data.messageId;
+}
+
+test.each([
+  ["a chat", (chen: Asker, name: string, text: string) => sendNew(chen, name, text)],
+  ["the drive", sendFromDrive],
+])("a file from %s that was edited opens with the changes, however often its chat is opened", async (_, sendTo) => {
+  const opened = listeningBrowser();
+  const { app, page } = await signedIn();
+  const card = cardIn(rowWith(page, await sendTo(await colleagueOf(app), "合同.txt", "对方的版本", app)));
+  await openChat(page, TOGETHER);
+  await card.dblclick();
+  await eventually(() => expect(opened()).not.toBe(""));
+  const place = opened();
+  const landed = await landedOf(page);
+
+  writeFileSync(`${place}.part`, "我改过的版本");
+  renameSync(`${place}.part`, place); // as most programs save
+  for (const chat of ["O:3001", TOGETHER]) {
+    await openChat(page, chat);
+    await messages(page).first().waitFor();
+  }
+  await card.dblclick();
+  await eventually(() => expect(opened()).toBe(`${place}\n${place}`));
+  expect(readFileSync(place, "utf8")).toBe("我改过的版本");
+  expect(await landedOf(page)).toEqual(landed);
 });
 
 test("an expired file says so", async () => {

@@ -3,6 +3,7 @@ import { checkCallMembers } from "./calls/upkeep.ts";
 import { endSilentTyping } from "./conversation/typing.ts";
 import { advanceMeetings } from "./meetings/running.ts";
 import { writeFailuresSoon } from "./message/failures.ts";
+import { lookForEmptyPlaces } from "./message/filePlaces.ts";
 import { expectVisitors } from "./sites/signIns.ts";
 import type { TimedWork } from "./timekeeping.ts";
 
@@ -14,4 +15,5 @@ export const timedWorks: readonly TimedWork[] = [
   writeFailuresSoon,
   endSilentTyping,
   expectVisitors,
+  lookForEmptyPlaces,
 ];

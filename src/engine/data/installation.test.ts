@@ -19,7 +19,7 @@ beforeEach(() => {
   installation.transaction(() => {
     for (let at = 0; at < PATHS; at++) {
       const file = String(at).padStart(8, "0");
-      installation.run`INSERT INTO local_files VALUES ('1', ${file}, ${`/home/lin/${at}.pdf`}, '', '')`;
+      installation.run`INSERT INTO local_files VALUES ('1', ${file}, ${`/home/lin/${at}.pdf`}, '', '', 0)`;
     }
   });
   installation.close();

@@ -27,6 +27,7 @@ export const versions = [
      SELECT owner, file, path, state, '' FROM former_files JOIN received_files USING (path)
      GROUP BY path HAVING count(*) = 1;
    DROP TABLE former_files;`,
+  `ALTER TABLE local_files ADD COLUMN was_empty INTEGER NOT NULL DEFAULT 0;`,
 ];
 
 const fileIn = (dataDir: string) => join(dataDir, "engine.db");

@@ -166,7 +166,7 @@ async function fetchFile(
     const accept = (findings?: FileFindings) =>
       conclude(context, { findings, messageId: checkedAs, isSend: 1, isAccepted: isWarned });
     const path = await download(context, stored, wanted, { report, signal, accept, sparesOthers: isKept });
-    if (isKept || target) keepPlace(context, me, id, path);
+    if (isKept || target) keepPlace(context, "received", me, id, path);
     if (isKept) noteReceived(context, me, path);
     last = { ...last, current: stored.size };
     tell("file/onDownloadFinished", true);

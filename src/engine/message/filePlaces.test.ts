@@ -1,10 +1,20 @@
 import { execFileSync } from "node:child_process";
-import { appendFileSync, mkdirSync, readFileSync, renameSync, symlinkSync, truncateSync, writeFileSync } from "node:fs";
+import {
+  appendFileSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { ConversationId, MessageId } from "../../bridge/ids.ts";
 import { openInstallation } from "../data/installation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
+import { noteEmptyPlaces } from "./filePlaces.ts";
 
 const organisation = createOrganisation();
 const conversationId = "S:20000001_20000002" as ConversationId;
@@ -26,25 +36,83 @@ async function fileIn(by: Client, messageId: MessageId): Promise<string> {
   return message && "fileId" in message ? message.fileId : "";
 }
 
-/** Answers the id of the file. */
-async function send(by: Client, folder: string, name: string, text: string): Promise<string> {
+async function sendMessage(by: Client, folder: string, name: string, text: string) {
   mkdirSync(join(organisation.folder, folder), { recursive: true });
   const path = join(organisation.folder, folder, name);
   writeFileSync(path, text);
   const { data } = await by.ask("message/sendMessage", { conversationId, file: { name, path, size: text.length } });
   return vi.waitFor(async () => {
-    const id = await fileIn(by, data.messageId);
-    expect(id).not.toBe("");
-    return id;
+    const fileId = await fileIn(by, data.messageId);
+    expect(fileId).not.toBe("");
+    return { messageId: data.messageId, fileId };
   });
 }
+
+/** Answers the id of the file. */
+const send = async (...message: Parameters<typeof sendMessage>) => (await sendMessage(...message)).fileId;
 
 const fetched = async (by: Client, fileId: string, asSent = false) =>
   (await by.ask("message/downloadFile", { fileId, fileName: "", fileSize: 0, asSent })).data.fileLocalPath;
 const present = async (by: Client, fileId: string, asSent = false) =>
   (await by.ask("message/getCachedFile", { fileCacheType: "file", fileId, asSent })).data.fileLocalPath;
 
-test("a file that was replaced by another one counts as missing", async () => {
+/** As most programs save: the edited file takes the place of the former one. */
+function saveOver(path: string, text: string): void {
+  writeFileSync(`${path}.part`, text);
+  renameSync(`${path}.part`, path);
+}
+
+/** Answers the id that the message has for the file. */
+async function sendFromDrive(name: string, text: string): Promise<string> {
+  const own = "own.20000001";
+  const saving = { spaceId: own, fatherId: own, ...(await sendMessage(lin, "drive", name, text)) };
+  expect((await lin.ask("cabora/saveFileToCabora", saving)).code).toBe(0);
+  const { items } = await lin.ask("cabora/fetchDirectory", { spaceId: own, directoryId: own });
+  const { data } = await lin.ask("cabora/fetchForwardInfo", {
+    fileId: items!.find((item) => item.name === name)!.fileId,
+  });
+  const { dfsStoreId: fileId, ...rest } = data;
+  expect((await lin.ask("message/sendMessage", { conversationId, cabora: { ...rest, fileId } })).code).toBe(0);
+  return fileId;
+}
+
+test.each([
+  ["a chat", () => send(lin, "a", "Vertrag.docx", "as sent")],
+  ["the drive", () => sendFromDrive("Angebot.docx", "as sent")],
+])(
+  "a file from %s opens with one's own changes, without a second copy, and is passed on as it was sent",
+  async (_, from) => {
+    const id = await from();
+    const place = await fetched(chen, id);
+    for (const text of ["changed", "changed again"]) {
+      saveOver(place, text);
+      expect([await present(chen, id), await present(chen, id, true)]).toEqual([place, ""]);
+      expect(await fetched(chen, id)).toBe(place);
+    }
+    expect(readFileSync(await fetched(chen, id, true), "utf8")).toBe("as sent");
+
+    const tidied = join(organisation.folder, "tidied.docx");
+    renameSync(place, tidied);
+    expect(await present(chen, id)).toBe("");
+    renameSync(tidied, place);
+    expect(await present(chen, id)).toBe(place);
+    saveOver(place, "changed after all");
+    expect(await present(chen, id)).toBe(place);
+  },
+);
+
+test("a received file that is sent back with changes stays in its place; of versions sent later each card has its own", async () => {
+  const received = await send(lin, "a", "Entwurf.docx", "one");
+  const place = await fetched(chen, received);
+  const [second, third] = [
+    await send(chen, "downloads", "Entwurf.docx", "second"),
+    await send(chen, "downloads", "Entwurf.docx", "the third"),
+  ];
+  const places = [received, second, third].map((id) => present(chen, id));
+  expect(await Promise.all(places)).toEqual([place, "", place]);
+});
+
+test("a file that was moved away or deleted is missing, whatever has its name later", async () => {
   const [first, second] = [await send(lin, "a", "Auftrag.pdf", "one"), await send(lin, "b", "Auftrag.pdf", "two")];
   const place = await fetched(chen, first);
   renameSync(place, join(organisation.folder, "job.pdf"));
@@ -52,35 +120,32 @@ test("a file that was replaced by another one counts as missing", async () => {
   expect([await present(chen, first), await present(chen, second)]).toEqual(["", place]);
 
   renameSync(place, join(organisation.folder, "other job.pdf"));
+  const installation = openInstallation(chen.dataDir, "NORMAL");
+  await noteEmptyPlaces(installation);
+  installation.close();
   writeFileSync(place, "six"); // by another program
   expect(await present(chen, second)).toBe("");
 });
 
-test("a downloaded file is recognised on another disk; one noted by an old version also after edits", async () => {
+test("a downloaded file is recognised on another disk", async () => {
   const id = await send(lin, "c", "Formular.csv", "name;");
   const place = await fetched(chen, id);
-  const installation = openInstallation(chen.dataDir, "NORMAL");
-  installation.run`UPDATE local_files SET identity = '' WHERE file = ${id}`;
-  installation.close();
-  appendFileSync(place, "filled in");
-  expect(await present(chen, id)).toBe(place);
-  renameSync(place, join(organisation.folder, "filled in.csv"));
-  writeFileSync(place, "name;"); // by another program
-  expect(await present(chen, id)).toBe("");
-
-  const moved = await fetched(chen, id);
   const copy = join(organisation.folder, "copy.csv");
-  execFileSync("cp", ["--preserve=timestamps", moved, copy]);
-  renameSync(copy, moved);
-  expect(await present(chen, id)).toBe(moved);
+  execFileSync("cp", ["--preserve=timestamps", place, copy]);
+  rmSync(place);
+  expect(await present(chen, id)).toBe("");
+  renameSync(copy, place);
+  expect(await present(chen, id)).toBe(place);
 });
 
 test("a sent file that was edited since is opened as edited and saved as it was sent", async () => {
   const id = await send(lin, "work", "Flyer.pdf", "as sent");
   const own = join(organisation.folder, "work/Flyer.pdf");
   expect([await present(lin, id), await present(lin, id, true)]).toEqual([own, own]);
-  appendFileSync(own, ", and more");
-  expect([await present(lin, id), await present(lin, id, true)]).toEqual([own, ""]);
+  for (const save of [appendFileSync, saveOver]) {
+    save(own, ", and more");
+    expect([await present(lin, id), await present(lin, id, true)]).toEqual([own, ""]);
+  }
   const copy = await fetched(lin, id, true);
   expect(readFileSync(copy, "utf8")).toBe("as sent");
   expect([await present(lin, id), await present(lin, id, true)]).toEqual([own, copy]);

@@ -1,45 +1,98 @@
-import { type Stats, statSync } from "node:fs";
+import { existsSync, type Stats, statSync } from "node:fs";
+import { stat } from "node:fs/promises";
+import { dirname } from "node:path";
 import type { UserId } from "../../bridge/ids.ts";
 import type { Context } from "../context.ts";
-import type { StoredFile } from "./files.ts";
+import type { Installation } from "../data/installation.ts";
+import type { TimedWork } from "../timekeeping.ts";
 
 /*
  * Where people have the files of messages on this machine: what they have downloaded, and the originals of what they have
- * sent. They go on working with these files, move them and give their names to others, so a path alone proves nothing.
+ * sent. They go on working with these files, move them and give their names to others.
+ *
+ * Most programs save by putting a new file in the place of the old one, which is never empty meanwhile. So whatever lies
+ * there is the file with its changes, until the client puts another one there or finds the place empty. After that only
+ * the same file counts.
  */
 
 /** Changes when somebody edits or replaces the file. */
 export const stateOf = ({ size, mtimeMs }: Stats): string => `${size} ${mtimeMs}`;
 
-/** Stays the same while a file is edited. It changes when another file takes its name. */
+/** Tells a file from another one that has taken its name. */
 const identityOf = ({ ino, birthtimeMs }: Stats): string => `${ino} ${birthtimeMs}`;
 
-/** Notes the place of a file for one person, and takes it from all files that lay there before. */
-export function keepPlace({ installation }: Pick<Context, "installation">, owner: UserId, file: string, path: string) {
+/** Notes the place of a file for one person, and takes it from files that lay there before. */
+export function keepPlace(
+  { installation }: Pick<Context, "installation">,
+  way: "received" | "sent",
+  owner: UserId,
+  file: string,
+  path: string,
+): void {
   const found = statSync(path, { throwIfNoEntry: false });
   if (!found) return;
+  const state = stateOf(found);
   installation.transaction(() => {
-    installation.run`DELETE FROM local_files WHERE path = ${path} AND state <> ${stateOf(found)}`;
+    if (way === "received") installation.run`DELETE FROM local_files WHERE path = ${path}`;
+    // Of several versions that were sent, each card opens its own. A received file stays the same document when somebody
+    // changes it and sends it back.
+    else
+      installation.run`
+        DELETE FROM local_files WHERE path = ${path} AND state <> ${state}
+          AND (path, state) NOT IN (SELECT path, state FROM received_files)`;
     installation.run`
       INSERT OR REPLACE INTO local_files (owner, file, path, state, identity)
-      VALUES (${owner}, ${file}, ${path}, ${stateOf(found)}, ${identityOf(found)})`;
+      VALUES (${owner}, ${file}, ${path}, ${state}, ${identityOf(found)})`;
   });
 }
-
-/** Earlier versions did not note which file it was. One that has taken its name since was made after the noted change. */
-const isAsOld = ({ birthtimeMs }: Stats, state: string): boolean => birthtimeMs <= Number(state.split(" ")[1]);
 
 /**
  * The place of this person's file, if it is still there. It may have been edited meanwhile, unless `asSent` asks for what
  * the message has brought.
  */
-export function placeOf({ installation, me }: Context, { id }: StoredFile, asSent: boolean): string | undefined {
-  const noted = installation.row<{ path: string; state: string; identity: string }>`
-    SELECT path, state, identity FROM local_files WHERE owner = ${me} AND file = ${id}`;
-  const found = noted && statSync(noted.path, { throwIfNoEntry: false });
-  if (!found) return undefined;
+export function placeOf({ installation, me }: Context, file: string, asSent: boolean): string | undefined {
+  const noted = installation.row<{ path: string; state: string; identity: string; wasEmpty: number }>`
+    SELECT path, state, identity, was_empty AS wasEmpty FROM local_files WHERE owner = ${me} AND file = ${file}`;
+  if (!noted) return undefined;
+  const { path, wasEmpty } = noted;
+  const found = statSync(path, { throwIfNoEntry: false });
+  if (!found) {
+    if (!wasEmpty) noteEmpty(installation, path);
+    return undefined;
+  }
+  const identity = identityOf(found);
   // Whoever moves to another disk has the same files there, with other identities.
-  if (noted.state === stateOf(found)) return noted.path;
-  const isSame = noted.identity ? noted.identity === identityOf(found) : isAsOld(found, noted.state);
-  return isSame && !asSent ? noted.path : undefined;
+  const isAsSent = noted.state === stateOf(found);
+  if (wasEmpty && !isAsSent && noted.identity !== identity) return undefined;
+  if (wasEmpty || noted.identity !== identity) {
+    installation.run`
+      UPDATE local_files SET identity = ${identity}, was_empty = 0 WHERE owner = ${me} AND file = ${file}`;
+  }
+  return isAsSent || !asSent ? path : undefined;
+}
+
+/** A missing folder may lie on a disk that is not connected. */
+function noteEmpty(installation: Installation, path: string): void {
+  if (existsSync(dirname(path))) installation.run`UPDATE local_files SET was_empty = 1 WHERE path = ${path}`;
+}
+
+const LOOK_EVERY_MS = 10 * 60_000;
+let lastLook = Number.NEGATIVE_INFINITY;
+
+/** Looks now and then for files that were moved or deleted, before others get their names. */
+export const lookForEmptyPlaces: TimedWork = ({ installation, log }) => {
+  if (performance.now() - lastLook < LOOK_EVERY_MS) return;
+  lastLook = performance.now();
+  noteEmptyPlaces(installation).catch((error) => log.note(3, `[engine] places of files stay unknown: ${error}`));
+};
+
+export async function noteEmptyPlaces(installation: Installation): Promise<void> {
+  const places = installation.rows<{ path: string }>`SELECT DISTINCT path FROM local_files WHERE was_empty = 0`;
+  for (const { path } of places) {
+    const isEmpty = await stat(path).then(
+      () => false,
+      (error: NodeJS.ErrnoException) => error.code === "ENOENT",
+    );
+    if (isEmpty) noteEmpty(installation, path);
+  }
 }

@@ -119,7 +119,7 @@ function readableFile({ organisation, me }: Context, id: string): StoredFile | u
 export function localFile(context: Context, id: string, asSent = false): string {
   const stored = fileFor(context, id);
   if (!stored) return pictureFile(context, id);
-  const place = placeOf(context, stored, asSent);
+  const place = placeOf(context, id, asSent);
   if (place) return place;
   const cached = asSent ? sentPlace(context, stored) : cachePlace(context, stored);
   return hasContent(cached) ? cached : "";

@@ -88,7 +88,7 @@ export async function uploaded(
 
   const isFolder = content.contentType === ContentType.CONTENT_FLODER;
   const file = await (isFolder ? sendPacked() : send(content.path, content.name));
-  keepPlace(context, sender, file.id, content.path);
+  keepPlace(context, "sent", sender, file.id, content.path);
   return {
     ...content,
     size: file.size,
@@ -102,7 +102,7 @@ export async function uploaded(
 async function uploadPreview(context: Context, sender: UserId, path: string): Promise<string> {
   if (!existsSync(path)) return path;
   const { id } = await upload(context, path, basename(path));
-  keepPlace(context, sender, id, path);
+  keepPlace(context, "sent", sender, id, path);
   return id;
 }
 
