@@ -2,9 +2,10 @@
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { saveDocument } from "../src/engine/drive/documents.ts";
+import { readDocument, saveDocument } from "../src/engine/drive/documents.ts";
+import { grant, LEVEL } from "../src/engine/drive/rights.ts";
 import { type App, organisationIn } from "./app.ts";
-import { field, LIN, messages, openChat, TOGETHER } from "./chatting.ts";
+import { CHEN, field, LIN, messages, openChat, TOGETHER } from "./chatting.ts";
 import { pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -76,6 +77,11 @@ test("a document can be written in its page, sent to a chat and discussed beside
   await chooseColleague(app);
   await openChat(page, TOGETHER);
   await messages(page).getByText("割接顺序").first().waitFor();
+  // Whoever gets it reads what its writer saw.
+  const stored = openOrganisation(organisationIn(app.dataDir));
+  onTestFinished(() => stored.close());
+  const { id } = stored.row<{ id: string }>`SELECT id FROM documents WHERE title = '割接顺序'`!;
+  expect(readDocument(stored, LIN, id)?.text).toContain("写到一半");
 
   await document.click("[data-do=discuss]");
   await chooseColleague(app);
@@ -98,12 +104,23 @@ test("a document can be written in its page, sent to a chat and discussed beside
   await shows("#notice", "已保存");
   await document.read(`location.href = "/cgi-bin/doc/index"`);
   await shows("h1", "最近打开的文档");
-  const stored = openOrganisation(organisationIn(app.dataDir));
-  const { id } = stored.row<{ id: string }>`SELECT id FROM documents WHERE title = '割接顺序'`!;
   saveDocument(stored, LIN, id, { text: "从别处保存", readAs: 1 });
-  stored.close();
   await document.read("history.back()");
   await document.read(`if (document.querySelector("textarea").value !== "从别处保存") throw new Error()`);
+
+  // As long as nothing was changed, an open page follows what colleagues save, and the cursor stays at its letter.
+  await document.read(`document.querySelector("textarea").focus()`);
+  await document.read(`document.querySelector("textarea").setSelectionRange(3, 3)`);
+  stored.commit((change) => grant(change, id, CHEN, LEVEL.edit));
+  saveDocument(stored, CHEN, id, { text: "新的一行\n从别处保存", readAs: 1 });
+  await shows("#saved", COLLEAGUE);
+  await document.read(`document.execCommand("insertText", false, "！")`);
+  saveDocument(stored, CHEN, id, { text: "又一行", readAs: 1 });
+  // The page has looked again once it shows this.
+  const discussion = { docId: id, conversationId: TOGETHER, conversationName: "第二次" };
+  await ask(page, "cabora/kelvo_onDiscussWindowHide", discussion);
+  await shows("#discussions", "第二次");
+  expect(await document.read(`document.querySelector("textarea").value`)).toBe("新的一行\n从别处！保存");
 });
 
 test("entries copied in a folder of the drive can be pasted into a message, and a table can be edited", async () => {

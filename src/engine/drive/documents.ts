@@ -60,19 +60,24 @@ export interface OpenDocument extends StoredDocument, Omit<Version, "version"> {
   level: CaboraAuth;
 }
 
-/**
- * Returns the present version and adds the document to the person's list of opened ones. Undefined for people without
- * access.
- */
+/** The present version. Undefined for people without access. */
+export function readDocument(organisation: Reader, person: UserId, id: string): OpenDocument | undefined {
+  const document = documentWith(organisation, id);
+  const level = levelAt(organisation, person, id);
+  if (!document || !mayLook(level)) return undefined;
+  return { ...versionOf(organisation, id, document.version)!, ...document, level };
+}
+
+/** Reads the document and adds it to the person's list of opened ones. */
 export function openDocument(organisation: Organisation, person: UserId, id: string): OpenDocument | undefined {
   return organisation.commit((change) => {
-    const document = documentWith(change, id);
-    const level = levelAt(change, person, id);
-    if (!document || !mayLook(level)) return undefined;
-    change.run`
-      INSERT OR REPLACE INTO document_visits (person, document, opened)
-      VALUES (${person}, ${id}, ${organisationTime(change)})`;
-    return { ...versionOf(change, id, document.version)!, ...document, level };
+    const document = readDocument(change, person, id);
+    if (document) {
+      change.run`
+        INSERT OR REPLACE INTO document_visits (person, document, opened)
+        VALUES (${person}, ${id}, ${organisationTime(change)})`;
+    }
+    return document;
   });
 }
 

@@ -125,7 +125,7 @@ test("saving a chat's file needs no second copy of its data, and it stays when t
   expect((await lin.ask("cabora/saveFileToCabora", { ...again, fileId: "other" })).message).toBe("文件不存在");
   await lin.ask("message/revokeMessage", { messageId: messageId as MessageId });
   const { items } = await lin.ask("cabora/fetchDirectory", { spaceId: OWN, directoryId: item!.fileId });
-  expect(items?.map(({ name }) => name)).toEqual(["合同(1).txt", "合同.txt"]);
+  expect(items?.map(({ name }) => name)).toEqual(["合同.txt", "合同(1).txt"]);
   const { code, data } = await fetchBytes(lin, id, "own.txt");
   expect([code, readFileSync(data.fileLocalPath, "utf8")]).toEqual([0, TEXT]);
 });
@@ -284,6 +284,35 @@ test("when two people save one document, the later one is told and no text is lo
   expect(openDocument(stored, ZHOU, id)).toMatchObject({ text: "二", level: 4 });
   expect(() => saveDocument(stored, ZHOU, id, { text: "三", readAs: 3 })).toThrow("没有编辑权限");
   expect((await zhou.ask("cabora/fetchNotaroList", { category: 0 })).docItems).toMatchObject([{ docId: id }]);
+});
+
+test("whoever gets a document without its folder reaches it by the card", async () => {
+  const { items = [] } = await lin.ask("cabora/fetchDirectory", { spaceId: OWN, directoryId: OWN });
+  const { fileId } = items.find(({ name }) => name === "述职提纲")!;
+  share(stored, LIN, fileId, { people: [ZHOU], departments: [], level: 4 });
+  const card = await vi.waitFor(() => {
+    const shared = received(zhou).flatMap((one) => ("cabora" in one && "destId" in one.cabora ? [one.cabora] : []));
+    expect(shared.at(-1)).toMatchObject({ fileId });
+    return shared.at(-1)!;
+  });
+  await zhou.ask("cabora/openCaboraEx", card);
+  const { url } = zhou.heard("cabora/caboraOpenUrl").at(-1)!.data;
+  const real = (await zhou.ask("profile/replaceAdminIpOrDomain", { url })).data.url;
+  const browser = newBrowser();
+  await letIn(browser, zhou, real);
+  expect((await browser.open(real)).text).toMatch(/<h1[^>]*>述职提纲.*今年做了什么/s);
+});
+
+test("a folder is sorted as people do it: folders first, numbers by their value, Chinese by its sound", async () => {
+  const { item } = await lin.ask("cabora/createDir", { spaceId: OWN, fatherId: OWN, name: "顺序" });
+  const folder = item!.fileId;
+  const sorted = ["大文件夹", "文档", "项目 1", "项目 2", "项目 10"];
+  for (const name of sorted.toSorted()) {
+    await lin.ask("cabora/createDir", { spaceId: OWN, fatherId: folder, name });
+  }
+  stored.commit((change) => addItem(change, LIN, { space: OWN, folder }, { kind: "file", name: "a.txt" }, 0));
+  const { items = [] } = await lin.ask("cabora/fetchDirectory", { spaceId: OWN, directoryId: folder });
+  expect(items.map(({ name }) => name)).toEqual([...sorted, "a.txt"]);
 });
 
 test("access can be requested on a document's page, and the answer links back to it", async () => {

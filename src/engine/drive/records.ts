@@ -1,5 +1,6 @@
 import type { CaboraItem, CaboraSpace, NotaroDocItem } from "../../bridge/drive.ts";
 import type { UserId } from "../../bridge/ids.ts";
+import { compareNames } from "../../common/nameOrder.ts";
 import { i18n } from "../../common/translator.ts";
 import type { Reader } from "../data/database.ts";
 import { lastingAddress } from "../sites/addresses.ts";
@@ -21,7 +22,8 @@ export function spacesOf(organisation: Reader, person: UserId): CaboraSpace[] {
     ), holders (id) AS (SELECT ${person} UNION SELECT CAST(id AS TEXT) FROM units)
     SELECT drive_spaces.id AS spaceId, name, max(level % 4) AS rank, position AS pos
     FROM holders CROSS JOIN drive_rights ON holder = holders.id JOIN drive_spaces ON drive_spaces.id = place
-    GROUP BY drive_spaces.id ORDER BY position, name`;
+    GROUP BY drive_spaces.id`;
+  shared.sort((one, other) => one.pos - other.pos || compareNames(one.name, other.name));
   const own = { spaceId: ownSpaceOf(person), name: i18n.t("我的空间"), auth: LEVEL.manage, topTime: 0, pos: FIRST };
   return [own, ...shared.map(({ rank, ...space }) => ({ ...space, auth: levelOfRank(rank), topTime: 0 }))];
 }
@@ -43,8 +45,11 @@ interface StoredItem {
 /** What lies in a folder: folders first, then by name. */
 export function itemsIn(organisation: Reader, folder: string): CaboraItem[] {
   const stored = organisation.rows<StoredItem>`
-    SELECT * FROM listed_drive_items WHERE parent = ${folder} ORDER BY kind <> 'folder', name COLLATE NOCASE, created`;
-  return stored.map(itemRecord);
+    SELECT * FROM listed_drive_items WHERE parent = ${folder} ORDER BY created`;
+  const isFolder = ({ kind }: StoredItem) => Number(kind === "folder");
+  return stored
+    .sort((one, other) => isFolder(other) - isFolder(one) || compareNames(one.name, other.name))
+    .map(itemRecord);
 }
 
 export function itemWith(organisation: Reader, id: string): CaboraItem | undefined {

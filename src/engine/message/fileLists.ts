@@ -12,6 +12,7 @@ import type {
   VideoContent,
 } from "../../bridge/message.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { compareNames } from "../../common/nameOrder.ts";
 import type { Context, Handlers } from "../context.ts";
 import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { localFile } from "./files.ts";
@@ -116,13 +117,11 @@ function newest({ organisation, me }: Context, wanted: Wanted): Found[] {
 
 type SortType = NonNullable<MessageFilesCommands["message/getConversationFilesByMatchConditions"]["args"]["sortType"]>;
 
-/** Keys for sorting by name. SQLite cannot sort Chinese by pronunciation, or "2" before "10". */
+/** Keys for sorting by name. */
 const NAME_KEYS: Partial<Record<SortType, (name: string) => string>> = {
   fileExtensionTypes: (name) => extname(name).toLowerCase(),
   fileName: (name) => name,
 };
-
-const { compare } = new Intl.Collator("zh-CN", { numeric: true });
 
 function sorted(
   { organisation, me }: Context,
@@ -144,7 +143,7 @@ function sorted(
   if (!keyOf) return files;
   return files
     .map(({ id, name }) => ({ id, key: keyOf(name) }))
-    .sort((one, other) => -direction * compare(one.key, other.key))
+    .sort((one, other) => -direction * compareNames(one.key, other.key))
     .slice(skipped, skipped + most);
 }
 

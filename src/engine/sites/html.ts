@@ -47,6 +47,7 @@ const STYLE = new Markup(`
   button.link, button.link:hover { padding: 0; background: none; color: #1b6c74 }
   pre { overflow-wrap: anywhere; white-space: pre-wrap; font: inherit }
   form#document { max-width: none }
+  #content { display: contents }
   .bar { display: flex; position: sticky; bottom: 0; gap: 14px; align-items: center; padding: 10px 0; background: #f6f8f7 }
   .bar button { flex: none }
   .bar:has(> #notice:only-child:empty) { padding: 0 }

@@ -1,8 +1,16 @@
 import type { CaboraApplyInfo } from "../../../bridge/drive.ts";
+import type { UserId } from "../../../bridge/ids.ts";
 import { driveCardText } from "../../../common/driveCard.ts";
 import { i18n } from "../../../common/translator.ts";
 import { documentApplyInfo } from "../../drive/applications.ts";
-import { LONGEST_TITLE, type OpenDocument, unsavedText, versionOf, versionsOf } from "../../drive/documents.ts";
+import {
+  LONGEST_TITLE,
+  type OpenDocument,
+  readDocument,
+  unsavedText,
+  versionOf,
+  versionsOf,
+} from "../../drive/documents.ts";
 import { hiddenDiscussions } from "../../drive/questions.ts";
 import { DOCUMENT_TYPE } from "../../drive/records.ts";
 import { mayEdit } from "../../drive/rights.ts";
@@ -31,7 +39,6 @@ ${old && html`<p class="note">${i18n.t("{a} 保存于 {b}", { a: old.authorName,
     html`<button type="button" class="second" data-do="${what}" data-document="${id}">${label}</button> `;
   const card = driveCardText({ documents: [id], files: [] });
   const { text, readAs } = unsaved ?? { text: document.text, readAs: version };
-  const content = type === DOCUMENT_TYPE.sheet ? sheet(text, canWrite) : letter(text, canWrite);
   // Browsers would restore the text of an earlier visit, which people would take for the newest one.
   const name = canWrite
     ? html`<input id="title" value="${title}" maxlength="${LONGEST_TITLE}" autocomplete="off" aria-label="${i18n.t("标题")}">`
@@ -42,8 +49,8 @@ ${old && html`<p class="note">${i18n.t("{a} 保存于 {b}", { a: old.authorName,
 ${author === person ? "" : button("talk", i18n.t("和{a}讨论", { a: authorName }))}${button("hide", i18n.t("收起讨论"))}${button("close", i18n.t("结束讨论"))}
 <button type="button" class="second" data-do="copied" data-card="${card}">${i18n.t("复制")}</button></nav>
 <p id="discussions">${discussionsOf({ organisation }, person, id)}</p>
-<form id="document" autocomplete="off" data-id="${id}" data-version="${readAs}">
-${content}
+<form id="document" autocomplete="off" data-id="${id}" data-version="${readAs}" ${unsaved && html`data-restored`}>
+<div id="content">${contentOf(type, text, canWrite)}</div>
 ${
   canWrite
     ? html`<div class="bar"><button>${i18n.t("保存")}</button>
@@ -55,13 +62,28 @@ ${canWrite ? "" : html`${unsavedPart({ organisation }, person, id)}${writingPart
 <div id="versions">${earlierVersions({ organisation }, document, unsaved ? 0 : 1)}</div>`;
 }
 
+/** What an open page shows anew after a saving: who has saved the document, and the earlier versions. */
+export const savedParts = (visit: Pick<Visit, "organisation">, document: OpenDocument) => ({
+  saved: lastSaved(document).text,
+  versions: earlierVersions(visit, document, 1).text,
+});
+
+/** The parts of an open page that shows an older version than the present one. */
+export function newerParts({ organisation }: Pick<Visit, "organisation">, person: UserId, id: string, has: number) {
+  const document = readDocument(organisation, person, id);
+  if (!document || document.version <= has) return undefined;
+  const { version, type, text, level } = document;
+  const content = contentOf(type, text, mayEdit(level)).text;
+  return { version, parts: { ...savedParts({ organisation }, document), content } };
+}
+
 /** Who has saved the document last, and when. */
-export const lastSaved = ({ author, authorName, saved, level }: OpenDocument) =>
+const lastSaved = ({ author, authorName, saved, level }: OpenDocument) =>
   html`${i18n.t("最后保存：")}<button type="button" class="link" data-do="card" data-person="${author}">${authorName}</button>
   ${timeOf(saved)}${mayEdit(level) ? "" : html` · ${i18n.t("只读")}`}`;
 
 /** Leads to the versions of the document, without as many of the newest as the page shows itself. */
-export function earlierVersions({ organisation }: Pick<Visit, "organisation">, document: OpenDocument, shown: 0 | 1) {
+function earlierVersions({ organisation }: Pick<Visit, "organisation">, document: OpenDocument, shown: 0 | 1) {
   const { id, shareCode } = document;
   const versions = versionsOf(organisation, id).slice(shown, MOST_VERSIONS);
   if (versions.length === 0) return html``;
@@ -110,6 +132,9 @@ function writingPart(organisation: Visit["organisation"], person: Visitor["perso
 
 /** Browsers ignore a line break directly after the opening tag, so one is added. */
 const plain = (text: string) => html`<pre>\n${text}</pre>`;
+
+const contentOf = (type: number, text: string, canWrite: boolean) =>
+  type === DOCUMENT_TYPE.sheet ? sheet(text, canWrite) : letter(text, canWrite);
 
 const letter = (text: string, canWrite: boolean) =>
   canWrite ? html`<textarea name="text" aria-label="${i18n.t("正文")}" rows="16">\n${text}</textarea>` : plain(text);

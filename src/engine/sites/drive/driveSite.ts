@@ -10,7 +10,7 @@ import { LEVEL, levelAt, mayDownload, mayEdit, mayLook } from "../../drive/right
 import { isDriveSwitchedOn } from "../../drive/state.ts";
 import { html, type Markup } from "../html.ts";
 import { forPeople, goTo, page, type Visit } from "../visit.ts";
-import { askingPage, discussionsOf, documentPage, unsavedPart } from "./documentPage.ts";
+import { askingPage, discussionsOf, documentPage, newerParts, unsavedPart } from "./documentPage.ts";
 import { fileReply } from "./fileReply.ts";
 import { answerForm, SWITCHED_OFF } from "./requests.ts";
 
@@ -41,7 +41,8 @@ export const driveSite = forPeople((visit, visitor) => {
   const access = accessTo(visit, person);
   if (address.pathname === "/cgi-bin/disk/state") {
     const discussions = discussionsOf(visit, person, asked("docid")).text;
-    return { headers: { "Content-Type": "application/json" }, body: JSON.stringify({ access, discussions }) };
+    const newer = access && asked("has") ? newerParts(visit, person, asked("docid"), Number(asked("has"))) : undefined;
+    return { headers: { "Content-Type": "application/json" }, body: JSON.stringify({ access, discussions, newer }) };
   }
 
   const words = JSON.stringify(said());
@@ -58,6 +59,9 @@ export const driveSite = forPeople((visit, visitor) => {
       return goTo("/cgi-bin/disk/index");
     case "/cgi-bin/disk/index": {
       const listed = placeAt(organisation, person, asked("place")) ?? placeAt(organisation, person, asked("file"));
+      const item = listed ? undefined : itemWith(organisation, asked("file"));
+      // Whoever a document was shared with may not see the folder that lists it.
+      if (item?.docId && mayLook(levelAt(organisation, person, item.docId))) return goTo(realAddress(item.docUrl));
       if (!listed)
         return show(
           i18n.t("云盘"),

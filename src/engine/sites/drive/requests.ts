@@ -9,7 +9,7 @@ import { askPerson, forgetHidden, sendOrder } from "../../drive/questions.ts";
 import { remove } from "../../drive/sharing.ts";
 import { isDriveSwitchedOn } from "../../drive/state.ts";
 import type { Reply, Visit } from "../visit.ts";
-import { earlierVersions, lastSaved } from "./documentPage.ts";
+import { savedParts } from "./documentPage.ts";
 
 export const SWITCHED_OFF = "本单位已停用云盘";
 
@@ -44,8 +44,7 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
   switch (given("do")) {
     case "save": {
       const saved = saveDocument(organisation, person, docId, written);
-      const document = openDocument(organisation, person, docId)!;
-      const parts = { saved: lastSaved(document).text, versions: earlierVersions({ organisation }, document, 1).text };
+      const parts = savedParts({ organisation }, openDocument(organisation, person, docId)!);
       return { headers: { "Content-Type": "application/json" }, body: JSON.stringify({ ...saved, parts }) };
     }
     case "name":

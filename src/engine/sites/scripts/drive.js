@@ -1,8 +1,8 @@
 /** Scripts of the drive's pages: buttons, copying, and editing a document. */
 const notice = document.getElementById("notice");
-const sheet = document.querySelector("table.sheet");
 const editor = document.querySelector("form#document");
-const field = editor?.elements.namedItem("text");
+/** Only there for people who may write. */
+const title = document.getElementById("title");
 const LOOKS_EVERY_MS = 2000;
 const PATIENCE_MS = 20_000;
 const SHORTEST_REST_MS = 100;
@@ -51,6 +51,9 @@ async function post(values) {
 
 // Buttons
 
+/** What leads others to the document. They should find there what its writer sees. */
+const PASSES_ON = ["send", "mention", "copied"];
+
 document.addEventListener("click", async (event) => {
   const button = event.target.closest("[data-do]");
   if (!button) return;
@@ -67,6 +70,7 @@ document.addEventListener("click", async (event) => {
   if (what.do === "share") values.set("level", document.getElementById("level").value);
   if (what.do === "mention") values.set("content", String(getSelection()).slice(0, 100));
   for (const { value } of document.querySelectorAll("input[name=document]:checked")) values.append("document", value);
+  if (PASSES_ON.includes(what.do) && !(await saveChanges())) return;
   if ((await post(values)) && question) location.reload();
 });
 
@@ -95,7 +99,9 @@ document.addEventListener("pointerdown", ({ target }) => {
 
 document.addEventListener("dragstart", (event) => {
   const { card } = event.target.closest?.("[data-card]")?.dataset ?? {};
-  if (card) event.dataTransfer.setData("mvdriveDragCardUrl", card);
+  if (!card) return;
+  event.dataTransfer.setData("mvdriveDragCardUrl", card);
+  saveChanges();
 });
 
 // Asking for a document
@@ -107,17 +113,22 @@ document.querySelector("form#asking")?.addEventListener("submit", async (event) 
 
 // Editing. Unsaved changes are kept on the site, so they are still there when the page was closed.
 
+/** Both are replaced when the page shows a newer version. */
+const sheetNow = () => document.querySelector("table.sheet");
+const fieldNow = () => editor.elements.namedItem("text");
+
 const cells = (row) => [...row.querySelectorAll("input")];
 const textIn = ({ value }) => value.replace(/[\t\n]/g, " ");
 
 function textNow() {
-  if (!sheet) return field.value;
+  const sheet = sheetNow();
+  if (!sheet) return fieldNow().value;
   const lines = [...sheet.rows].map((row) => cells(row).map(textIn).join("\t").replace(/\t+$/, ""));
   return lines.join("\n").replace(/\n+$/, "");
 }
 
 /** Keeps an empty row at the end. */
-function addRow() {
+function addRow(sheet) {
   const last = sheet.rows[sheet.rows.length - 1];
   if (!cells(last).some(({ value }) => value)) return;
   const row = last.parentNode.appendChild(last.cloneNode(true));
@@ -127,6 +138,10 @@ function addRow() {
     input.setAttribute("aria-label", t("第{a}行第{b}列", { a: sheet.rows.length, b: at + 1 }));
   }
 }
+
+/** The text of the version that the page shows. Undefined while it shows text that was restored. */
+let savedText = title && !("restored" in editor.dataset) ? textNow() : undefined;
+const isChanged = () => Boolean(title) && textNow() !== savedText;
 
 let turn = Promise.resolve();
 /** Runs requests one after the other, so that an older text never arrives last. */
@@ -178,21 +193,26 @@ function renew(part, markup) {
   if (isOpen) part.querySelector("details").open = true;
 }
 
+function show({ version, parts }, text) {
+  editor.dataset.version = version;
+  savedText = text;
+  for (const [id, markup] of Object.entries(parts)) renew(document.getElementById(id), markup);
+}
+
 let saving;
 
+/** Resolves with whether the text was saved. */
 function save() {
   const text = textNow();
   // The button was pressed twice.
-  if (text === saving) return;
-  saving = text;
-  inTurn(async () => {
+  if (text === saving?.text) return saving.isDone;
+  const isDone = inTurn(async () => {
     say(t("正在保存…"));
     const answer = await post(written("save", text));
-    if (saving === text) saving = undefined;
-    if (!answer) return;
-    const { version, overtaken, parts } = JSON.parse(answer.text);
-    editor.dataset.version = version;
-    for (const [id, markup] of Object.entries(parts)) renew(document.getElementById(id), markup);
+    if (saving?.isDone === isDone) saving = undefined;
+    if (!answer) return false;
+    const { overtaken, ...saved } = JSON.parse(answer.text);
+    show(saved, text);
     // The person may have typed more meanwhile.
     const isWhole = textNow() === text;
     nowKept(isWhole);
@@ -200,10 +220,14 @@ function save() {
     const others = [...new Set(overtaken.map(({ authorName }) => authorName))].join(t("、"));
     const kept = others && t("已保存。{a}刚才保存的内容没有丢失，可在历史版本中查看。", { a: others });
     say(kept || (isWhole ? t("已保存") : ""));
+    return true;
   });
+  saving = { text, isDone };
+  return isDone;
 }
 
-const title = document.getElementById("title");
+const saveChanges = async () => !isChanged() || save();
+
 let isNamed = true;
 
 async function nameNow() {
@@ -212,7 +236,7 @@ async function nameNow() {
   if (!(await post({ do: "name", title: title.value }))) isNamed = false;
 }
 
-if (field || sheet?.querySelector("input")) {
+if (title) {
   title.addEventListener("input", () => {
     isNamed = false;
     document.title = title.value;
@@ -220,7 +244,8 @@ if (field || sheet?.querySelector("input")) {
   });
   editor.addEventListener("input", () => {
     say("");
-    if (sheet) addRow();
+    const sheet = sheetNow();
+    if (sheet) addRow(sheet);
     keep();
   });
   addEventListener("beforeunload", (event) => {
@@ -246,18 +271,38 @@ if (field || sheet?.querySelector("input")) {
   });
 }
 
-// Things that change while the page is open: rights, and minimised discussions.
+// Things that change while the page is open: rights, what colleagues save, and minimised discussions.
+
+const isUntouched = () => Boolean(editor) && !saving && !isChanged();
+
+/** Shows a newer version. The cursor stays between the same letters. */
+function follow(newer) {
+  const focused = document.activeElement;
+  const { value: former, selectionStart, selectionEnd, scrollTop } = focused;
+  show(newer);
+  if (title) savedText = textNow();
+  if (focused.isConnected) return;
+  const field = editor.querySelector(`[aria-label="${CSS.escape(focused.ariaLabel)}"]`);
+  if (!field) return;
+  const { value } = field;
+  const placeOf = (at) => (value.startsWith(former.slice(0, at)) ? at : Math.max(0, at + value.length - former.length));
+  field.focus({ preventScroll: true });
+  field.setSelectionRange(placeOf(selectionStart), placeOf(selectionEnd));
+  field.scrollTop = scrollTop;
+}
 
 const discussions = document.getElementById("discussions");
 
 async function look() {
   const signal = AbortSignal.timeout(PATIENCE_MS);
-  const answer = await fetch(`/cgi-bin/disk/state${location.search}`, { signal }).catch(() => {});
+  const address = new URL(`/cgi-bin/disk/state${location.search}`, location.href);
+  if (isUntouched()) address.searchParams.set("has", editor.dataset.version);
+  const answer = await fetch(address, { signal }).catch(() => {});
   const now = await answer?.json().catch(() => {});
   if (now && now.access !== access) {
     await inTurn(keepNow);
     if (isKept) return location.reload();
-  }
+  } else if (isUntouched() && now?.newer?.version > editor.dataset.version) follow(now.newer);
   if (now && discussions && now.discussions !== discussions.dataset.seen) {
     discussions.dataset.seen = now.discussions;
     discussions.innerHTML = now.discussions;
