@@ -1,6 +1,8 @@
 /** Web pages in windows and tabs of the client. */
+import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
+import sharp from "sharp";
 import { expect, test } from "vitest";
 import { WatermarkScene } from "../src/common/codes/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
@@ -285,25 +287,30 @@ test("tabs move into up to three windows of their own with their typed text, and
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 });
 
-test("the organisation's watermark lies over pages", async () => {
-  const script = `
-    new MutationObserver((_, observer) => {
-      const pattern = document.querySelector("kelvo-watermark > div");
-      if (!pattern) return;
-      observer.disconnect();
-      const picture = new Image();
-      picture.onload = () => fetch("/marked");
-      picture.src = pattern.style.backgroundImage.slice(5, -2);
-    }).observe(document.documentElement, { childList: true });`;
-  const docs = await site({ "/a": page("A", `<script>${script}</script>`), "/marked": "" });
-  const { cards } = await read([
+test("the organisation's watermark lies over pages, also over those that forbid foreign pictures", async () => {
+  const policy = `<meta http-equiv="Content-Security-Policy" content="img-src 'none'">`;
+  const docs = await site({ "/a": page("A", policy) });
+  const { app, cards } = await read([
     (change) => {
       change.run`INSERT INTO switches VALUES ('watermarkScenes', ${String(WatermarkScene.OPEN_WEBVIEW_WATERMARKING)})`;
       return contentWritten(change, `!link /a|Link|${docs.origin}/a`, []);
     },
   ]);
   await cards[0]!.dblclick();
-  await expect.poll(() => docs.asked).toContain("/marked");
+  const window = await eventually(() => pageOf(app, "/a"));
+  await expect.poll(() => docs.asked).toContain("/painted/a");
+  const header = (await window.getByRole("toolbar", { name: "网页" }).boundingBox())!;
+  const [left, top] = await window.evaluate(() => [screenX, screenY] as const);
+  const picture = join(app.dataDir, "page.png");
+  const area = { left: left + 20, top: Math.ceil(top + header.y + header.height) + 20, width: 600, height: 300 };
+  await eventually(async () => {
+    await takeScreenshot(picture);
+    const { channels } = await sharp(await sharp(picture).extract(area).toBuffer()).stats();
+    // Light grey letters on the white page.
+    expect(channels.slice(0, 3).map(({ min, max }) => [min > 220 && min < 250, max])).toEqual(
+      Array(3).fill([true, 255]),
+    );
+  });
 });
 
 test("a page that is added to the favourites appears at once in their open window", async () => {

@@ -23,6 +23,15 @@ export interface Watermark {
   address: string;
   width: number;
   height: number;
+  /** What the image shows, for pages that cannot load it. */
+  texts: readonly PlacedText[];
+}
+
+interface PlacedText {
+  text: string;
+  x: number;
+  /** The middle of the line. */
+  y: number;
 }
 
 /** The watermark by the organisation's settings and the signed-in person. Undefined where none is wanted. */
@@ -114,9 +123,9 @@ export function watermarkRows(
 
 const given = (texts: (string | undefined)[]) => texts.filter((text) => text !== undefined && text !== "") as string[];
 
-const FONT =
+export const FONT =
   "12px apple-system, BlinkMacSystemFont, Helvetica Neue, PingFang SC, Microsoft YaHei, Source Han Sans SC, Noto Sans CJK SC, WenQuanYi Micro Hei, sans-serif";
-const COLOUR = "rgba(200, 200, 200, 0.24)";
+export const COLOUR = "rgba(200, 200, 200, 0.24)";
 const GAP = 80;
 const ROW_HEIGHT = 76;
 /** Twice as many pixels as needed, so that the texts are sharp on all displays. */
@@ -134,14 +143,13 @@ function pictureOf(rows: string): Promise<Watermark> {
  * The host stores the picture, so that it is only drawn once for all windows. If that fails, each page uses its own.
  */
 async function makePicture(rows: string): Promise<Watermark> {
-  const { canvas, size, draw } = layOut(JSON.parse(rows));
+  const laidOut = layOut(JSON.parse(rows));
   const name = await nameOf(rows);
   const keep = (picture?: string) => ipcInvoke("keep_watermark", name, picture).catch(() => undefined);
   const kept = localPicture(await keep());
-  if (kept) return { address: kept, ...size };
-  draw();
-  const drawn = canvas.toDataURL();
-  return { address: localPicture(await keep(drawn)) ?? drawn, ...size };
+  if (kept) return { address: kept, ...laidOut };
+  const drawn = draw(laidOut);
+  return { address: localPicture(await keep(drawn)) ?? drawn, ...laidOut };
 }
 
 /** A hash, so that the file name does not reveal the person's data. */
@@ -154,30 +162,34 @@ async function nameOf(rows: string): Promise<string> {
  * Lays the two rows out so that they continue at each edge when the picture is repeated. The shorter row gets wider
  * gaps.
  */
-function layOut(rows: [string[], string[]]) {
-  const canvas = document.createElement("canvas");
-  const pen = canvas.getContext("2d")!;
+function layOut(rows: [string[], string[]]): Omit<Watermark, "address"> {
+  const pen = document.createElement("canvas").getContext("2d")!;
   pen.font = FONT;
   const widths = rows.map((texts) => texts.map((text) => Math.ceil(pen.measureText(text).width)));
   const lengths = widths.map((row) => row.reduce((sum, width) => sum + width + GAP, 0));
-  const size = { width: Math.max(...lengths), height: rows.length * ROW_HEIGHT };
-
-  function draw(): void {
-    canvas.width = size.width * SCALE;
-    canvas.height = size.height * SCALE;
-    pen.scale(SCALE, SCALE);
-    pen.font = FONT;
-    pen.fillStyle = COLOUR;
-    pen.textBaseline = "middle";
-    for (const [row, texts] of rows.entries()) {
-      const gap = GAP + (size.width - lengths[row]!) / texts.length;
-      let x = row === 0 ? (GAP + (widths[1]![0] ?? 0)) / 2 : 0;
-      for (const [at, text] of texts.entries()) {
-        for (const start of [x, x - size.width]) pen.fillText(text, start, (row + 0.5) * ROW_HEIGHT);
-        x += widths[row]![at]! + gap;
-      }
+  const width = Math.max(...lengths);
+  const placed: PlacedText[] = [];
+  for (const [row, texts] of rows.entries()) {
+    const gap = GAP + (width - lengths[row]!) / texts.length;
+    let x = row === 0 ? (GAP + (widths[1]![0] ?? 0)) / 2 : 0;
+    for (const [at, text] of texts.entries()) {
+      for (const start of [x, x - width]) placed.push({ text, x: start, y: (row + 0.5) * ROW_HEIGHT });
+      x += widths[row]![at]! + gap;
     }
   }
+  return { width, height: rows.length * ROW_HEIGHT, texts: placed };
+}
 
-  return { canvas, size, draw };
+/** Returns the picture as a data address. */
+function draw({ width, height, texts }: Omit<Watermark, "address">): string {
+  const canvas = document.createElement("canvas");
+  canvas.width = width * SCALE;
+  canvas.height = height * SCALE;
+  const pen = canvas.getContext("2d")!;
+  pen.scale(SCALE, SCALE);
+  pen.font = FONT;
+  pen.fillStyle = COLOUR;
+  pen.textBaseline = "middle";
+  for (const { text, x, y } of texts) pen.fillText(text, x, y);
+  return canvas.toDataURL();
 }

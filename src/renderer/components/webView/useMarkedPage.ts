@@ -1,5 +1,5 @@
 import { ref, watch } from "vue";
-import { useWatermark, type Watermark } from "../../store/watermark.ts";
+import { COLOUR, FONT, useWatermark, type Watermark } from "../../store/watermark.ts";
 import type { WebViewHandle } from "./webPage.ts";
 
 /** Draws the organisation's watermark inside a foreign page, because nothing transparent can lie above it. */
@@ -9,11 +9,9 @@ export function useMarkedPage(view: () => WebViewHandle | null, wantsMark = fals
   const mark = useWatermark("webPages", isWanted);
 
   async function draw(): Promise<void> {
-    const drawn = mark.value;
-    const picture = drawn && (await copyOf(drawn.address));
-    const args = JSON.stringify(picture ? { ...drawn, address: picture } : null);
+    const args = JSON.stringify([mark.value ?? null, { font: FONT, fill: COLOUR }]);
     await view()
-      ?.run(`(${layOver})(${args})`)
+      ?.run(`(${layOver})(...${args})`)
       .catch(() => {}); // the page is gone; the next document gets its watermark when it is loaded
   }
 
@@ -27,30 +25,30 @@ export function useMarkedPage(view: () => WebViewHandle | null, wantsMark = fals
   };
 }
 
-/** A copy as a data address, because foreign pages cannot load the host's files. */
-async function copyOf(address: string): Promise<string> {
-  const image = new Image();
-  image.src = address;
-  await image.decode();
-  const canvas = document.createElement("canvas");
-  canvas.width = image.naturalWidth;
-  canvas.height = image.naturalHeight;
-  canvas.getContext("2d")!.drawImage(image, 0, 0);
-  return canvas.toDataURL();
-}
-
-/** Runs inside the foreign page, so it may not use anything defined outside. */
-function layOver(mark: Watermark | null): void {
+/**
+ * Runs inside the foreign page, so it may not use anything defined outside. The texts are written there, because many
+ * sites forbid their pages to load pictures from elsewhere.
+ */
+function layOver(mark: Watermark | null, { font, fill }: { font: string; fill: string }): void {
   const name = "kelvo-watermark";
   document.querySelector(name)?.remove();
   if (!mark) return;
+  function make(tag: string, attributes: Record<string, string | number>, ...content: (Node | string)[]): Element {
+    const element = document.createElementNS("http://www.w3.org/2000/svg", tag);
+    for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, String(value));
+    element.append(...content);
+    return element;
+  }
+  const { width, height } = mark;
+  const tile = { id: "tile", width, height, patternUnits: "userSpaceOnUse", patternTransform: "rotate(-20)" };
+  const texts = mark.texts.map(({ text, x, y }) => make("text", { x, y, fill, "dominant-baseline": "central" }, text));
+  const area = { width: "100%", height: "100%" };
   const layer = document.createElement(name);
-  layer.style.cssText =
-    "all: initial; position: fixed; inset: 0; z-index: 2147483647; overflow: hidden; pointer-events: none";
-  const pattern = document.createElement("div");
-  // Large enough to cover all corners when it is turned by 20 degrees.
-  pattern.style.cssText = `position: absolute; top: 50%; left: 50%; width: calc(94vw + 35vh); height: calc(35vw + 94vh);
-    transform: translate(-50%, -50%) rotate(-20deg); background: url("${mark.address}") 0 0 / ${mark.width}px ${mark.height}px`;
-  layer.append(pattern);
+  layer.style.cssText = `all: initial; position: fixed; inset: 0; z-index: 2147483647; overflow: hidden;
+    pointer-events: none; font: ${font}`;
+  // The page's own styles do not apply inside.
+  layer
+    .attachShadow({ mode: "open" })
+    .append(make("svg", area, make("pattern", tile, ...texts), make("rect", { ...area, fill: "url(#tile)" })));
   document.documentElement.append(layer);
 }
