@@ -298,6 +298,49 @@ test("a link opens beside its page by the middle button, and with Ctrl or Shift 
   expect(await run(page, "location.pathname")).toBe("/");
 });
 
+test("a link opens beside its page also where a service worker answers, and its page does not run unseen", async () => {
+  const worker = `onfetch = (event) => event.respondWith(fetch(event.request))`;
+  const script = `navigator.serviceWorker.register("/worker.js").then(() => navigator.serviceWorker.ready)
+    .then(({ active }) => { document.title = active.state; active.onstatechange = () => (document.title = active.state); })`;
+  const shop = await site({
+    "/": `<a href="/cart" style="position: fixed; inset: 0">cart</a><script>${script}</script>`,
+    "/cart": `<script>new BroadcastChannel("carts").onmessage = ({ target }) => target.postMessage("here")</script>`,
+    "/worker.js": { headers: { "Content-Type": "text/javascript" }, body: worker },
+  });
+  const page = await openViews(`${shop}/`);
+  await expect.poll(() => run(page, "document.title")).toBe("activated");
+  await painted(page);
+  await click(MIDDLE, 2);
+  await expect.poll(() => told(page)).toContainEqual(["newWindow", { url: `${shop}/cart`, opener: `${shop}/` }]);
+  const unseen = `new Promise((heard) => {
+    const carts = new BroadcastChannel("carts");
+    carts.onmessage = () => heard(true);
+    carts.postMessage("anybody?");
+    setTimeout(heard, 500, false);
+  })`;
+  await expect.poll(() => run(page, unseen)).toBe(false);
+});
+
+test.for([
+  ["a field", "", [true, true, true]],
+  ["a field that can only be read", "readonly", [false, true, false]],
+] as const)("a right click on selected text in %s offers what can be done there", async ([, attribute, enabled]) => {
+  const field = `<textarea ${attribute} style="position: fixed; inset: 0; font-size: 99px">${"4711 ".repeat(99)}</textarea>`;
+  const form = await site({ "/": field });
+  const page = await openViews(`${form}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  await painted(page);
+  await run(page, "document.querySelector('textarea').select()");
+  await click(MIDDLE, 3);
+  const offered = async () =>
+    (await told(page)).flatMap(([name, message]) =>
+      name === "message" ? ((message as WebFrameMessage).args[0] as { menuItems: object[] }).menuItems : [],
+    );
+  await expect
+    .poll(offered)
+    .toEqual(["cut", "copy", "paste"].map((role, at) => expect.objectContaining({ role, enabled: enabled[at] })));
+});
+
 /** Red, also when it is darkened by the browser's print dialog. */
 const RED = /^#[1-9a-f].0000$/;
 /** How the browser draws a page with the colour "lime" that waits for its new window. */

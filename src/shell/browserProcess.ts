@@ -34,7 +34,9 @@ const QUIET = [
   "--disable-pinch",
   "--autoplay-policy=no-user-gesture-required",
   "--overscroll-history-navigation=0",
-  "--disable-back-forward-cache", // our pages never go back to a page that was left
+  // Our pages never go back to a page that was left. A foreign one would come back without what it was given, such as
+  // functions of the client and buttons in its header, and would not ask for that again.
+  "--disable-back-forward-cache",
   "--disable-search-engine-choice-screen",
   // Says that the machine is too slow for language models. Otherwise the browser would measure this three minutes after
   // its start, in a process that then stays.

@@ -4,6 +4,7 @@ import type { DevTools } from "../devtools.ts";
 import type { followFileForms } from "./fileForms.ts";
 import type { Targets } from "./targets.ts";
 import { tell, type View, viewOfTarget } from "./views.ts";
+import { KEEPER_ORIGIN } from "./webBrowser.ts";
 import { isWritten, type WrittenWindows } from "./writtenWindows.ts";
 
 const LONGEST_NAME = 200;
@@ -53,6 +54,22 @@ export function refusePopUps({ devtools, fileForms, targets, written }: Surround
     const title = windowName.startsWith("_") ? undefined : windowName.slice(0, LONGEST_NAME);
     said.set(url, { ...bounds, title });
     if (said.size > MOST_WAITING) said.delete(said.keys().next().value!);
+  });
+
+  /**
+   * The browser begins the request for a clicked link before it can be held. If a service worker has answered it, the
+   * window shows the page already.
+   */
+  devtools.on("Page.frameNavigated", ({ frame: { id: target, url: address, urlFragment = "" } }) => {
+    // Except for the window with which a session starts, all others have an opener.
+    if (!targets.isPage(target) || targets.openerOf(target)) return;
+    if (!/^https?:/.test(address) || address.startsWith(KEEPER_ORIGIN)) return;
+    const url = address + urlFragment;
+    // After a redirect the address is another one than that of the link.
+    const view = clicked.get(url) ?? [...clicked.values()].at(-1);
+    clicked.delete(url);
+    devtools.send("Target.closeTarget", { targetId: target }).catch(() => {});
+    if (view) tell(view, "newWindow", { url, opener: view.state.url });
   });
 
   return ({ requestId, frameId: target, request }: Protocol.Fetch.RequestPausedEvent) => {

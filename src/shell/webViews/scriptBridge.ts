@@ -60,12 +60,13 @@ export function installScriptBridge({ send, hear }: PageConnection): void {
     const selection = getSelection();
     if (event.defaultPrevented || !(target instanceof Element) || !selection) return;
     const copy = { label: "复制", role: "copy" };
-    if (target.closest(":read-write")) {
+    const isEditable = target.closest(":read-write") !== null;
+    if (isEditable || target.matches("input[readonly], textarea[readonly]")) {
       const enabled = selection.toString() !== "";
       const menuItems = [
-        { label: "剪切", role: "cut", enabled },
+        { label: "剪切", role: "cut", enabled: enabled && isEditable },
         { ...copy, enabled },
-        { label: "粘贴", role: "paste" },
+        { label: "粘贴", role: "paste", enabled: isEditable },
       ];
       sendPlain({ cmdName: "contextmenu", menuItems });
     } else if (
