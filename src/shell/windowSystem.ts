@@ -28,6 +28,8 @@ export type StateName =
 
 export interface WindowSystemEvents {
   changed(window: XWindow, state: WindowState): void;
+  /** Called when the browser no longer draws the window, because it is in the task bar only. */
+  undrawn?(window: XWindow, isStill: () => boolean): void;
   focused(window: XWindow | undefined): void;
   displaysChanged(): void;
   /** Called for old screen savers that do not report to the desktop's bus. */
@@ -62,6 +64,8 @@ interface OwnWindow {
    * manager.
    */
   inTurn: Queue;
+  /** Whether the browser draws the window. On another workspace it does, although the window counts as minimised. */
+  isDrawn: boolean;
   /** Whether the window manager has reported that it manages the window. */
   isManaged: boolean;
   managedRead?: () => void;
@@ -175,6 +179,7 @@ export class WindowSystem {
       home: this.#limbo,
       wantedStates: new Set(),
       inTurn: createQueue(1),
+      isDrawn: true,
       isManaged: false,
     };
     this.#windows.set(window, own);
@@ -535,6 +540,10 @@ export class WindowSystem {
       fullScreen: has("FULLSCREEN"),
     };
     this.#events.changed(window, known.state);
+    const wasDrawn = known.isDrawn;
+    known.isDrawn = !atoms.includes(this.#atoms._NET_WM_STATE_HIDDEN);
+    if (wasDrawn && !known.isDrawn)
+      this.#events.undrawn?.(window, () => this.#windows.get(window) === known && known.shown && !known.isDrawn);
   }
 
   async #readBounds(window: XWindow) {

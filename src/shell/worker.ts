@@ -17,6 +17,7 @@ import { type Page, pageOfSession, pageOfWindow, pages } from "./pages.ts";
 import type { OrderMessage, Orders, ShellThreadData, WindowOrders } from "./protocol.ts";
 import { report } from "./report.ts";
 import { readDisplays, scaleChange, scaleFactor, toPixels, toUnits } from "./scale.ts";
+import { endStandstill } from "./standstill.ts";
 import { createWindowLife } from "./windowLife.ts";
 import { MAXIMIZED, WindowSystem } from "./windowSystem.ts";
 
@@ -36,6 +37,10 @@ const system = await WindowSystem.connect({
   changed: (window, state) => {
     const page = pageOfWindow(window);
     if (page) report("state", page.id, { ...state, bounds: toUnits(state.bounds) });
+  },
+  undrawn: (window, isStill) => {
+    const page = pageOfWindow(window);
+    if (page) endStandstill(devtools, page.session, isStill).catch(() => {}); // the window has closed meanwhile
   },
   focused: (window) => report("focused", pageOfWindow(window)?.id),
   displaysChanged: readDisplaysAnew,
