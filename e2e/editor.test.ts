@@ -161,7 +161,7 @@ test("a small picture keeps its proportions, and an unreadable one is refused wi
   await eventually(async () => expect(await textIn(page)).toBe("[图片]"));
 });
 
-test("quoting a message mentions its sender, and a recalled message can be edited with its faces", async () => {
+test("quoting a message mentions its sender, and a recalled message can be edited with its faces and mentions", async () => {
   const { page } = await signedIn();
   const box = await open(page, "平台迁移专项组");
   const conversationId = (await rowOf(page, "平台迁移专项组").getAttribute("id")) as ConversationId;
@@ -181,11 +181,13 @@ test("quoting a message mentions its sender, and a recalled message can be edite
   const texts = [
     { type: "text", content: "<b>改" },
     { type: "emotion", content: "[微笑]" },
+    { type: "atUser", content: "0" },
+    { type: "atUser", content: said.sender },
   ] as const;
   const own = await ask(page, "message/sendMessage", { conversationId, texts: [...texts] });
   await handToBox(page, own.data.messageId, "draft");
   await box.getByAltText("[微笑]").waitFor();
-  expect(await textIn(page)).toBe("<b>改");
+  expect(await textIn(page)).toContain(`<b>改@所有人 @${said.senderName}`);
 });
 
 test("@ and the sound of a name find people; Enter inserts the highlighted one and does not send", async () => {

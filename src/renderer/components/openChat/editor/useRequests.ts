@@ -6,6 +6,7 @@ import { piecesOfText, quotation } from "../../../lib/content/richText.ts";
 import { isSingleConversation } from "../../../lib/conversation/rules.ts";
 import { fomateName } from "../../../lib/conversation/userNames.ts";
 import { useBus } from "../../../lib/listening.ts";
+import { nameMentions } from "../../../lib/message/richText.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { currentViewer } from "../../../store/viewer.ts";
@@ -38,7 +39,13 @@ export function useRequests(insertSoon: InsertSoon): void {
     (messages) => {
       if (messages.length === 0) return;
       store.REDIT_MSGS([]);
-      insertSoon(() => messages.flatMap(({ richMessage = [] }) => piecesOfText(richMessage)));
+      const conversation = store.currentConversation;
+      insertSoon(async () => {
+        const items = messages.flatMap(({ richMessage = [] }) => richMessage.map((item) => ({ ...item })));
+        // Recalled messages are listed without the names of mentioned people.
+        await nameMentions(items, conversation, currentViewer());
+        return piecesOfText(items);
+      });
     },
   );
 
