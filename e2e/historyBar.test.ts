@@ -180,6 +180,20 @@ test("messages are found by sender, time and words, and each hit leads to its pl
   await page.keyboard.press("Enter");
   await bar(page).getByText("2条相关记录").waitFor();
   expect(await tags()).toEqual(["聊天记录: needle"]);
+  await page.keyboard.type("amp the\n");
+  await bar(page).getByText("1条相关记录").waitFor();
+  const all = ["needle", "amp", "the"].map((word) => `聊天记录: ${word}`);
+  expect(await tags()).toEqual(all);
+  // Only Backspace and Delete remove the selected condition.
+  await bar(page).getByRole("button", { name: all[1]! }).click();
+  await page.keyboard.press("z");
+  expect([await search.inputValue(), await tags()]).toEqual(["z", all]);
+  await page.keyboard.press("Backspace");
+  for (const tag of all.slice(1)) {
+    await bar(page).getByRole("button", { name: tag }).click();
+    await page.keyboard.press("Delete");
+  }
+  await bar(page).getByText("2条相关记录").waitFor();
 
   await page.keyboard.type("chenzhi");
   await bar(page).getByRole("option", { name: "陈志远" }).waitFor();

@@ -25,8 +25,8 @@ export const rangeLabelOf = (range: TimeRange): string =>
 export function useConditions() {
   const conditions = shallowRef<readonly Condition[]>([]);
 
-  function add(kind: WordKind, word: string): void {
-    setWords(kind, [...wordsOf(conditions.value, kind), word]);
+  function add(kind: WordKind, words: readonly string[]): void {
+    setWords(kind, [...wordsOf(conditions.value, kind), ...words]);
   }
 
   /** Words that stay keep their positions. */
