@@ -17,8 +17,8 @@ export interface RelayedMessages {
   deleteMessages: [messages: PageMessage[]];
   /** Pastes the clipboard into the text box. */
   pasteMsg: [];
-  /** Sends the file to each of these chats. */
-  sendLogMessage: [targets: ChatTarget[], path: string];
+  /** Sends the file to each of these chats. The asking window shows the result. */
+  sendLogMessage: [targets: ChatTarget[], path: string, asker: WindowId];
   sendLogMessage_showChatListPicker: [path: string];
   showNoNetworkTips: [];
   /** Opens a chat with these people. The list includes the person who is signed in. */

@@ -6,6 +6,7 @@ import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { request } from "../../bridge/ipcBridge.ts";
 import type { ForwardedMessage } from "../../bridge/message.ts";
+import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../bridge/people.ts";
 import { ContentType } from "../../common/codes/message.ts";
@@ -18,7 +19,8 @@ import { type Client, createOrganisation } from "../../engine/testing/client.ts"
 import { type AppContext, appHelper } from "../lib/appHelper.ts";
 import { getMessagesByIds } from "../lib/messageAccess/messages.ts";
 import { chooseChats } from "./chatChoice.ts";
-import { forwardFile, forwardMessages } from "./forwarding.ts";
+import { forwardFile, forwardMessages, sendLogs } from "./forwarding.ts";
+import { useMessage } from "./modules/Message.ts";
 import { useUser } from "./modules/User.ts";
 
 const page = vi.hoisted(() => ({
@@ -47,13 +49,14 @@ vi.mock("../lib/keptTexts.ts", () => ({
 const organisation = createOrganisation();
 const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
 const show = vi.fn();
+const toast = vi.fn();
 let lin: Client;
 let source: ConversationId;
 let inside: ConversationRecord;
 let outside: ConversationRecord;
 
 beforeAll(async () => {
-  appHelper.init({ $toast: vi.fn(), $dialog: { show } } as unknown as AppContext);
+  appHelper.init({ $toast: toast, $dialog: { show } } as unknown as AppContext);
   lin = await organisation.signedIn("linxiaoyu");
   page.client = lin;
   const create = async (userIds: UserId[]) =>
@@ -122,6 +125,32 @@ test("a meeting's file is sent once, also if the answer was lost and sending was
   show.mockResolvedValueOnce({ index: 1 });
   expect(await forwardFile({ fileId: uploaded.data.tarnfile!.file_id, name: "议程.txt", size: 9 })).toBe(true);
   expect(await arrived()).toMatchObject([{ contentType: ContentType.FILE, name: "议程.txt" }]);
+});
+
+test("logs go to the open chat first and to the others from the last to the first, and a failure is told", async () => {
+  const path = join(organisation.folder, "LOG.zip");
+  writeFileSync(path, "log");
+  vi.mocked(ipcInvoke)
+    .mockResolvedValueOnce([{ size: 3 }])
+    .mockResolvedValueOnce([{ size: 3 }]);
+  const [first, open, last] = [source, inside.conversationId, "FILEASSIST" as ConversationId];
+  const items = [first, open, last].map((conversationId) => ({ conversationId }));
+  useMessage().SELECT_CONVERSATION(open);
+  expect(await sendLogs(items, path)).toBe(true);
+  const { calls } = (await lin.ask("debug/listCalls", { command: "message/sendMessage" })).data;
+  const file = { name: "LOG.zip", size: 3 };
+  expect(calls.slice(-3)).toMatchObject(
+    [open, last, first].map((conversationId) => ({ args: { conversationId, file } })),
+  );
+  expect(toast).toHaveBeenLastCalledWith({ tips: "已发送" });
+
+  toast.mockClear();
+  page.fails = (command) => command === "message/sendMessage";
+  expect(await sendLogs(items, path)).toBe(false);
+  expect(show).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ message: expect.stringContaining("文件传输助手: 网络不可用") }),
+  );
+  expect(toast).not.toHaveBeenCalled();
 });
 
 test("lists contain the first messages of a large record, but restrictions are checked in all of it", async () => {

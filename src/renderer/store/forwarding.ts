@@ -81,7 +81,7 @@ export async function forwardMessages(
     option: { filterDismissedGroup: true, ...(isOfDrive && { pickerType: "notaroType" }) },
   });
   const sends = isCombined ? [recordOf(joining)] : joining.map((message) => sendingMessage(message, origin));
-  return deliver(chats, sends, joining, how);
+  return deliver(chats, sends, { messages: joining, how });
 }
 
 /** Sends earlier messages to new members as one record. Answers whether it was sent. */
@@ -89,7 +89,10 @@ export async function shareHistory(messages: readonly PageMessage[], target: Con
   const joining = messages.filter((message) => mayJoinRecord(message) && canForwardMsg(message, () => true));
   const isWhole = joining.length === messages.length;
   if (!isWhole && !(await agrees({ message: t("选择的消息中，语音/红包类或其他特殊消息不能合并") }))) return false;
-  return joining.length === 0 || deliver([target], [recordOf(joining, { isShareHistory: true })], joining, "asHistory");
+  return (
+    joining.length === 0 ||
+    deliver([target], [recordOf(joining, { isShareHistory: true })], { messages: joining, how: "asHistory" })
+  );
 }
 
 /** Forwards a picture that may come out of a record, and then has no message of its own. */
@@ -115,7 +118,23 @@ export async function forwardTo(
   asker?: WindowId,
 ): Promise<boolean> {
   const message = forwardMessage as PageMessage;
-  return deliver(await chatsOf(items), [sendingMessage(message, given)], [message], "oneByOne", asker);
+  return deliver(await chatsOf(items), [sendingMessage(message, given)], { messages: [message], asker });
+}
+
+/**
+ * Sends the packed logs. The open chat gets them first; the others follow in reverse, so that the one chosen first ends
+ * up on top of the list.
+ */
+export async function sendLogs(targets: readonly ChatTarget[], path: string, asker?: WindowId): Promise<boolean> {
+  const [found] = await ipcInvoke("look_at_files", [path]);
+  const name = path.slice(path.lastIndexOf("/") + 1);
+  const file = { path, name, size: found?.size ?? 0, isNeedUploadProgress: true };
+  const chats = await chatsOf(targets);
+  const open = useMessage().currentConversationId;
+  if (!open && chats[0]) await useMessage().setCurrConversation(chats[0].conversationId);
+  const isOpen = ({ conversationId }: ConversationRecord) => conversationId === open;
+  const inOrder = [...chats.filter(isOpen), ...chats.filter((chat) => !isOpen(chat)).reverse()];
+  return deliver(inOrder, [sending({ file })], { asker, success: t("已发送") });
 }
 
 /** The conversations of these targets. For a person without a chat one is created. */
@@ -142,15 +161,23 @@ async function deliver(...delivery: Parameters<typeof deliverAll>): Promise<bool
   });
 }
 
+interface Delivery {
+  /** What is forwarded, if it belongs to messages. */
+  messages?: readonly PageMessage[];
+  how?: How | "asHistory";
+  /** The window that shows the result. */
+  asker?: WindowId;
+  /** What the person is told when all chats have got everything. */
+  success?: string;
+}
+
 /**
  * Delivers to one chat after the other. Chats that did not get everything are named; trying again sends nothing twice.
  */
 async function deliverAll(
   chats: readonly ConversationRecord[],
   sends: readonly SendToChat[],
-  messages: readonly PageMessage[] = [],
-  how: How | "asHistory" = "oneByOne",
-  asker?: WindowId,
+  { messages = [], how = "oneByOne", asker, success = t("已转发") }: Delivery = {},
 ): Promise<boolean> {
   if (chats.length === 0) return false;
   const delivery = await beginDelivery(messages, how);
@@ -165,8 +192,8 @@ async function deliverAll(
     if (waiting.length > failures.length) useMessage().setScrollToBottomAuto(true);
     if (failures.length === 0) {
       endDelivery();
-      if (!asker || (await ipcInvokeWindowIsDestroyed(asker))) toast(t("已转发"));
-      else ipcSendMsgByWinId(asker, "showToast", t("已转发"));
+      if (!asker || (await ipcInvokeWindowIsDestroyed(asker))) toast(success);
+      else ipcSendMsgByWinId(asker, "showToast", success);
       return true;
     }
     if (!(await wantsToTryAgain(failures, asker))) {

@@ -1,6 +1,6 @@
 import { ref } from "vue";
 import type { ConversationId } from "../../../bridge/ids.ts";
-import { ipcInvoke, ipcSend } from "../../../bridge/pageHelpers.ts";
+import { ipcGetCurrentWinId, ipcInvoke, ipcSend } from "../../../bridge/pageHelpers.ts";
 import type { ChatTarget } from "../../../bridge/relayedMessages.ts";
 import { manifest } from "../../../common/manifest.ts";
 import { ask } from "../../lib/appHelper.ts";
@@ -43,13 +43,13 @@ export function useLogs() {
     }
   }
 
-  function send(targets: ChatTarget[], path: string): void {
-    ipcSend("sendLogMessage", targets, path);
-    tell(t("已发送"), DONE_FOR_MS);
+  /** The main window sends them, because this one may be closed before they have arrived. */
+  async function send(targets: ChatTarget[], path: string): Promise<void> {
+    ipcSend("sendLogMessage", targets, path, await ipcGetCurrentWinId());
   }
 
   async function toColleagues(path: string): Promise<void> {
-    const chats = await chooseChats({ title: t("发送给同事") });
+    const chats = await chooseChats({ title: t("发送给同事"), option: { filterDismissedGroup: true } });
     if (chats.length === 0) return;
     if (chats.some(isExternalConv)) {
       await ask({ title: t("提示"), message: t("暂不支持发送日志到外部聊天"), buttons: [t("确定")] });

@@ -42,7 +42,7 @@ export const useMessage = defineStore("Message", () => {
     ...groups,
     ...lastMessages,
     ...messages,
-    ...passingOnActions({ ...opened, ...groups, ...messages, openId: () => state.currentConversationId }),
+    ...passingOnActions(),
     ...sessionActions(state, pushes, forgetTransfers),
     ...attentionMutations(state),
     ...emotionMutations(state),

@@ -326,17 +326,6 @@ test("a message that takes long to prepare is not overtaken by the next", async 
   expect(await textsIn(group)).toEqual(["一", "二"]);
 });
 
-test("a file is sent to the open chat first, then to the others from the last to the first", async () => {
-  await open(group);
-  const items = [{ conversationId: chat }, { conversationId: group }, { conversationId: "R:9" as ConversationId }];
-  await useMessage().sendLogMessage({ items, path: "/logs/1.zip" });
-  const { calls } = (await lin.ask("debug/listCalls", { command: "message/sendMessage" })).data;
-  const file = { name: "1.zip", size: MB };
-  expect(calls.slice(-3)).toMatchObject(
-    [group, "R:9", chat].map((conversationId) => ({ args: { conversationId, file } })),
-  );
-});
-
 test("a message can be forwarded to another chat, but not if it was deleted", async () => {
   await write(chat, [say("请转告")]);
   const forward = async (messageId: MessageId) =>

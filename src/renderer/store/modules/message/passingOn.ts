@@ -1,12 +1,8 @@
 import type { ForwardedFile, Forwarding } from "../../../../bridge/commands/message.ts";
-import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.ts";
+import type { MessageId } from "../../../../bridge/ids.ts";
 import type { NativeResult } from "../../../../bridge/native.ts";
-import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
-import type { ChatTarget } from "../../../../bridge/relayedMessages.ts";
 import { error } from "../../../lib/log.ts";
-import type { SendMessagePayload } from "../../../lib/messageAccess/messages.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
-import { useUser } from "../User.ts";
 
 /** A picture, file or video out of a record of forwarded messages. */
 interface Medium extends Omit<ForwardedFile, "messageType" | "videoSize"> {
@@ -23,18 +19,11 @@ type Forward = Omit<Forwarding, "singleMediaForwardMessage"> & {
   src?: Medium;
 };
 
-interface Needs {
-  openId(): ConversationId | "";
-  sendMessage(payload: SendMessagePayload): Promise<boolean>;
-  createConversation(wanted: { userIds: UserId[] }): Promise<{ conversationId: ConversationId } | null>;
-  setCurrConversation(id: ConversationId): unknown;
-}
-
 /**
  * Sends what is not written in a text box, such as forwarded files. The chats get it by the engine's pushes, like
  * everything that is sent.
  */
-export function passingOnActions({ openId, sendMessage, createConversation, setCurrConversation }: Needs) {
+export function passingOnActions() {
   async function forwardMessage({ src, messageId, senderName = "", ...given }: Forward): Promise<NativeResult> {
     const { isCombinedAsSingleMessage = false, isShareHistory = false, isForwardChatPermission, clientId } = given;
     const { targetConversationId, messageSenderNameDictionary = messageId ? [{ messageId, senderName }] : [] } = given;
@@ -48,28 +37,7 @@ export function passingOnActions({ openId, sendMessage, createConversation, setC
     return answer;
   }
 
-  /**
-   * Sends one file to several chats. The open chat gets it first; the others follow in reverse, so that the one chosen
-   * first ends up on top of the list.
-   */
-  async function sendLogMessage({ items, path }: { items: ChatTarget[]; path: string }): Promise<void> {
-    const { userId: me } = useUser().currUserInfo;
-    if (!me) return;
-    const [found] = await ipcInvoke("look_at_files", [path]);
-    const name = path.slice(path.lastIndexOf("/") + 1);
-    const file = { path, name, size: found?.size ?? 0, isNeedUploadProgress: true };
-    const targets: ConversationId[] = [];
-    for (const item of items) {
-      const target = "userId" in item ? await createConversation({ userIds: [item.userId, me] }) : item;
-      if (target) targets.push(target.conversationId);
-    }
-    const open = openId();
-    if (!open && targets[0]) await setCurrConversation(targets[0]);
-    const inOrder = [...targets.filter((id) => id === open), ...targets.filter((id) => id !== open).reverse()];
-    for (const conversationId of inOrder) await sendMessage({ conversationId, file });
-  }
-
-  return { forwardMessage, sendLogMessage };
+  return { forwardMessage };
 }
 
 function fileOf(medium: Medium | undefined): ForwardedFile | undefined {
