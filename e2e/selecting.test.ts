@@ -4,9 +4,11 @@ import { expect, test } from "vitest";
 import { field, listOf, messages, openChat, say, TOGETHER } from "./chatting.ts";
 import { inStore } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
+import { onScreen } from "./dragTo.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { press } from "./input.ts";
+import { choose, menuOf } from "./frame.ts";
+import { click, press } from "./input.ts";
 import { colleagueOf } from "./situations.ts";
 import { read, text } from "./written.ts";
 
@@ -133,4 +135,58 @@ test("selected messages can be kept, forwarded as one record and deleted; those 
   await bar.press("Escape");
   await bar.waitFor({ state: "detached" });
   await page.locator("[contenteditable]:focus").waitFor();
+});
+
+test("several messages can be copied by menu and keys, and recalled ones among them are in no copy", async () => {
+  const all = ["工资表密码", "第二句", "第三句", "第四句"];
+  const { app, page, ids } = await read(all.map((words) => text({ text: words })));
+  const chen = await colleagueOf(app);
+  const recall = (at: number) => ask(chen, "message/revokeMessage", { messageId: ids[at]! });
+  const at = (words: string) => listOf(page).getByText(words);
+  await recall(0);
+  const note = (await at("撤回了一条消息").boundingBox())!;
+  const view = await drawFrom(page, all[3]!);
+  await page.mouse.move(view.x + view.width - 90, note.y + 5);
+  await page.mouse.up();
+  await page.locator("[contenteditable]:focus").waitFor();
+
+  const isCopied = () =>
+    eventually(async () =>
+      expect(await clipboardAs("UTF8_STRING")).toMatch(/^[^句]+第二句[^句]+第三句[^句]+第四句\s+$/),
+    );
+  await click(await onScreen(at(all[2]!)), 3);
+  await choose(app, "复制");
+  await isCopied();
+  await click(await onScreen(at(all[2]!)), 3);
+  await (await menuOf(app)).getByRole("menuitem").first().waitFor();
+  await press("Escape", "Control+c");
+  await isCopied();
+
+  await recall(3);
+  await at(all[3]!).waitFor({ state: "detached" });
+  await press("Control+v");
+  await field(page).getByText("第二句").waitFor();
+  await press("Enter");
+  const last = { conversationId: TOGETHER, firstMessageId: "0", isNew: false, count: 1 } as const;
+  const newest = async () => (await ask(page, "message/getConversationMessages", last)).data.messages;
+  const messages = all.slice(1, 3).map((words) => ({ richMessage: [{ text: words }] }));
+  await eventually(async () => expect(await newest()).toMatchObject([{ forwardMessage: { messages } }]));
+});
+
+test("ticking a message that is cut off by the edge of the list does not scroll", async () => {
+  const long = Array.from({ length: 12 }, (_, at) => `第 ${at} 行`).join("\n");
+  const { page } = await read([long, ...Array(20).fill("短的")].map((words) => text({ text: words })));
+  await inStore(page, "setShowMultiSelectCheckbox", true);
+  const bubble = listOf(page).getByText("第 0 行");
+  await bubble.scrollIntoViewIfNeeded();
+  const view = (await listOf(page).boundingBox())!;
+  const place = async () => Math.round((await bubble.boundingBox())!.y);
+  await listOf(page).hover();
+  await page.mouse.wheel(0, -1);
+  const { y, height } = (await bubble.boundingBox())!;
+  await listOf(page).evaluate((list, by) => list.scrollBy(0, by), y + height - view.y - 20);
+  const before = await place();
+  await page.mouse.click(view.x + view.width / 2, view.y + 10);
+  await eventually(async () => expect(await selected(page)).toEqual([long]));
+  expect(await place()).toBe(before);
 });

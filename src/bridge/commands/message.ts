@@ -202,6 +202,8 @@ export type OutgoingRecordItem = {
   from?: string;
   name: string;
   netStatus?: number;
+  /** The message that it was copied from, if that is one of a conversation. */
+  serverId?: string;
 } & (OutgoingContent | { title: string; forwardMessages: OutgoingRecordItem[] });
 
 export interface ForwardedFile {

@@ -14,13 +14,15 @@ import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import { malformed } from "./checking.ts";
 
+type IsRecalled = (id: string) => boolean;
+
 /**
  * Converts what a page sends to the stored form. Files on this machine have no id yet. Types are checked later, so
- * malformed values are reported as such.
+ * malformed values are reported as such. A record gets no messages that have been recalled.
  */
-export function contentOf(given: OutgoingContent): MessageContent {
+export function contentOf(given: OutgoingContent, isRecalled: IsRecalled = () => false): MessageContent {
   try {
-    return contentFrom(given);
+    return contentFrom("forward" in given ? { forward: withoutRecalled(given.forward, isRecalled) } : given);
   } catch (error) {
     const isOfWrongForm = [TypeError, SyntaxError, RangeError].some((type) => error instanceof type);
     throw isOfWrongForm ? malformed() : error;
@@ -122,6 +124,14 @@ function fileOf({ name, size, path = "", fileId = "", isFolder = false }: Outgoi
     onlyOnlinePreview: false,
     canOnlinePreview: false,
   };
+}
+
+function withoutRecalled(record: OutgoingRecord, isRecalled: IsRecalled): OutgoingRecord {
+  const forwardMessages = record.forwardMessages.filter(({ serverId }) => !serverId || !isRecalled(serverId));
+  if (forwardMessages.length === 0 && record.forwardMessages.length > 0) {
+    throw new Refusal(FAILED, i18n.t("此消息已被撤回"));
+  }
+  return { ...record, forwardMessages };
 }
 
 function recordOf({ title, forwardMessages }: OutgoingRecord): ForwardedRecord {

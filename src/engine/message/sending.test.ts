@@ -203,6 +203,20 @@ test("inside a record a picture keeps its address and a file its name", async ()
   expect(await newest(chen, 1)).toMatchObject([{ forwardMessage: { title: "Group chat history", messages } }]);
 });
 
+test("a record lacks the messages that were recalled after they had been copied", async () => {
+  const serverIds = [(await send(text("工资表密码"))).data.messageId, (await send(text("九点见"))).data.messageId];
+  const forwardMessages = serverIds.map((serverId, at) => {
+    return { time: 1, conversationId, sender: LIN, name: "林晓雨", serverId, ...text(String(at)) };
+  });
+  const forward = { title: "群聊", forwardMessages };
+  await lin.ask("message/revokeMessage", { messageId: serverIds[0]! });
+  await send({ forward });
+  const messages = [expect.objectContaining({ richMessage: [{ text: "1" }] })];
+  expect(await newest(chen, 1)).toMatchObject([{ forwardMessage: { count: 1, messages } }]);
+  await lin.ask("message/revokeMessage", { messageId: serverIds[1]! });
+  expect(await send({ forward })).toMatchObject({ message: "此消息已被撤回" });
+});
+
 const notaro = { title: "预算", description: "", url: "https://a.example/", imageUrl: "", notaro: "{}" };
 const cabora = { name: "预算.xlsx", size: 1, storeId: "1", encryKey: "k", fileId: "f" };
 const said = { time: 1, conversationId: "R:1" as ConversationId, sender: CHEN, name: "陈志远" };

@@ -47,7 +47,10 @@ const LONGEST_CLIENT_ID = 100;
 export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
   "message/sendMessage": ({ conversationId, isNeedConfirm, clientId, ...given }, context) => {
     const flag = isNeedConfirm ? MessageFlag.kEnterNeedReadMode : 0;
-    const content = () => withWords(context.organisation, contentOf(given));
+    const { organisation } = context;
+    const isRecalled = (id: string) =>
+      organisation.row`SELECT 1 FROM messages WHERE id = ${id} AND revoked > 0` !== undefined;
+    const content = () => withWords(organisation, contentOf(given, isRecalled));
     return new AnswerWithFields({}, { messageId: sendOnce(context, conversationId, content, clientId, flag) });
   },
 

@@ -5,8 +5,12 @@ import { getCurrConv } from "../lib/message/rights.ts";
 import { getForwardMsgTitle } from "../lib/messageAccess/briefs.ts";
 import { useUser } from "./modules/User.ts";
 
-/** The fields of a message's content in a record. Its sender is stored separately. */
+/**
+ * The fields of a message's content in a record. Its sender is stored separately. By `serverId` it is left out when it
+ * is recalled before the record is sent.
+ */
 const KEPT = [
+  "serverId",
   ...["richMessage", "url", "name", "size", "fileId", "width", "height", "title", "description"],
   ...["previewImageUrl", "address", "longitude", "latitude", "zoom", "notaro", "emotionDescription", "forwardMessage"],
   ...["videoId", "videoDuration", "videoWidth", "videoHeight", "previewImgUrl", "corpanyId", "netStatus"],

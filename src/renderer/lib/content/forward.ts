@@ -26,7 +26,7 @@ export function buildForwardMessages({ title, messages }: PageForwardedRecord): 
 
 /** Sender, time and place. A message of a chat has these under other names than one inside a record. */
 function originOf(message: PageForwardedMessage): Omit<OutgoingRecordItem, "texts"> {
-  const { messageId, sender, uin, senderName, sendUser, avatarUrl, corpanyId, netStatus } = message;
+  const { messageId, serverId, sender, uin, senderName, sendUser, avatarUrl, corpanyId, netStatus } = message;
   const shownName = (senderName !== t("你") && senderName) || sendUser?.name || "";
   return {
     time: message.sendTime ?? message.time ?? 0,
@@ -35,6 +35,7 @@ function originOf(message: PageForwardedMessage): Omit<OutgoingRecordItem, "text
     senderAvatar: avatarUrl,
     corpanyid: corpanyId,
     netStatus,
+    serverId,
     ...(messageId
       ? { uin: sender ?? uin, from: shownName, name: shownName }
       : { uin: uin || sender || "", from: message.from, name: message.name ?? "" }),

@@ -8,10 +8,12 @@ interface PickedMenu extends Pick<ReturnType<typeof usePicking>, "picked" | "poi
   scene: Scene;
   /** Moves to a row that is not drawn yet. */
   leadTo: (rowId: string) => Promise<unknown>;
+  /** Copies the picked messages. */
+  copy: () => unknown;
 }
 
 /** Opens menus in a list of messages. With a key, the menu is that of the picked messages, wherever the pointer is. */
-export function usePickedMenu({ view, picked, pointed, scene, leadTo }: PickedMenu) {
+export function usePickedMenu({ view, picked, pointed, scene, leadTo, copy }: PickedMenu) {
   const lastCard = () => [...picked.value].map(cardIn).findLast((card) => card !== undefined);
 
   /** Moves back to the picked message first if it is no longer drawn after scrolling. */
@@ -35,9 +37,19 @@ export function usePickedMenu({ view, picked, pointed, scene, leadTo }: PickedMe
       return;
     }
     pointed(event);
-    const card = event.target instanceof Element && event.target.closest("[data-card]");
-    if (card && picked.value.size > 1) openSelectionMenu(event, card, scene);
+    const card = event.target instanceof Element && cardAt(event.target);
+    if (card && picked.value.size > 1) openSelectionMenu(event, card, scene, copy);
+    else if (card && !card.contains(event.target as Element)) {
+      event.preventDefault();
+      card.dispatchEvent(new MouseEvent("contextmenu", event));
+    }
   };
+
+  /** Histories colour the whole row of a picked message, so its menu opens there too. Buttons have menus of their own. */
+  function cardAt(target: Element): Element | undefined {
+    const row = target.closest("button, a") ? undefined : target.closest("article");
+    return target.closest("[data-card]") ?? (row && picked.value.has(row.id) ? cardIn(row.id) : undefined);
+  }
 }
 
 /** Nothing while the row is too far from the visible part to be drawn. */

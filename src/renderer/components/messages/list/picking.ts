@@ -104,7 +104,8 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
     const element = view();
     if (event.button !== 0 || !element || !(event.target instanceof Element)) return;
     if (event.shiftKey && rowOf(event)) {
-      if (anchor) event.preventDefault(); // the browser would select the text in between
+      // The browser would select the text in between.
+      if (anchor || picked.value.length > 0) event.preventDefault();
       return;
     }
     const { left, top } = element.getBoundingClientRect();
@@ -134,6 +135,8 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
       return;
     }
     anchor = id;
+    // After a band, this click only says where the next range begins.
+    if (id && event.shiftKey && picked.value.length > 0) return;
     picked.value = id && !isTicking() ? [id] : [];
   }
 

@@ -132,15 +132,18 @@ export function openRowMenu(shown: Shown, scene: Scene, place: Place = {}): void
   show(shown, scene, new MouseEvent("contextmenu"), place);
 }
 
-/** Opens the menu of several picked messages. The list ticks them when it shows check boxes. */
-export function openSelectionMenu(event: MouseEvent, card: Element, scene: Scene): void {
+/**
+ * Opens the menu of several picked messages, which `copy` copies, or of selected words. The list ticks the messages when
+ * it shows check boxes.
+ */
+export function openSelectionMenu(event: MouseEvent, card: Element, scene: Scene, copy?: () => unknown): void {
   event.preventDefault();
   event.stopPropagation();
-  showWordsMenu(scene, placeAt(event, card), () => useMessage().setShowMultiSelectCheckbox(true));
+  showWordsMenu(scene, placeAt(event, card), () => useMessage().setShowMultiSelectCheckbox(true), copy);
 }
 
-function showWordsMenu(scene: Scene, place: Place, select: () => void): void {
-  const items: MenuItem<() => void>[] = [{ label: LABELS.copy(), role: "copy" }];
+function showWordsMenu(scene: Scene, place: Place, select: () => void, copy?: () => unknown): void {
+  const items: MenuItem<() => void>[] = [{ label: LABELS.copy(), ...(copy ? { click: copy } : { role: "copy" }) }];
   if (scene === Scene.message) items.push({ label: LABELS.multiSelect(), click: select });
   showMenu(items, place);
 }

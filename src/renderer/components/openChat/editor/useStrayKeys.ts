@@ -37,11 +37,14 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
   }
 
   function mousePressed({ target, button }: MouseEvent): void {
+    const left = listLeft;
     forget();
     opener = undefined;
     // The menu of a name copies it, for which it has to stay selected.
     const places = button === 0 ? [MESSAGES, MEMBERS, BUTTONS] : [MESSAGES, MEMBERS];
     clicked = target instanceof Element ? target.closest<HTMLElement>(places.join()) : null;
+    // A menu takes the pointer over, so the page does not hear that the button is released.
+    if (clicked && clicked === left) listLeft = left;
   }
 
   /** Selected text, dialogs and buttons keep the focus. */

@@ -8,6 +8,7 @@ import { relativeToAbsolute } from "../../../lib/filePathUtil.ts";
 import { isCaboraFileMsg, isImageMsg, isNotaroMsg } from "../../../lib/message/kinds.ts";
 import { presentFile } from "../../../lib/messageAccess/files.ts";
 import { fullPicture } from "../../../lib/messageAccess/pictures.ts";
+import { withoutRecalled } from "../../../lib/messageAccess/recalled.ts";
 import { withWholeRecords } from "../../../lib/messageAccess/wholeRecords.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -16,7 +17,9 @@ import { $dialog } from "../../dialog/dialog.ts";
 
 /** Makes content for the text box of a message that was dropped or chosen. A dialog says so if it cannot be sent. */
 export async function piecesOfWhole(given: Partial<PageMessage>): Promise<Piece[]> {
-  const message = await withWholeRecords(given);
+  const present = await withoutRecalled(given);
+  if (!present) return refuse(t("此消息已被撤回"), t("我知道了"));
+  const message = await withWholeRecords(present);
   if (!message) return refuse(t("消息不存在"), t("我知道了"));
   if (isExternalConv(useMessage().currentConversation) && (isNotaroMsg(message) || isCaboraFileMsg(message))) {
     return refuse(t("Cabora消息暂不支持发送到外部聊天"), t("确认"));
