@@ -130,6 +130,11 @@ export async function sendLogs(targets: readonly ChatTarget[], path: string, ask
   const name = path.slice(path.lastIndexOf("/") + 1);
   const file = { path, name, size: found?.size ?? 0, isNeedUploadProgress: true };
   const chats = await chatsOf(targets);
+  // Without a connection, a chat that is not in the list is not found.
+  if (chats.length < targets.length) {
+    await tell(t("发送失败，请重试"), asker);
+    return false;
+  }
   const open = useMessage().currentConversationId;
   if (!open && chats[0]) await useMessage().setCurrConversation(chats[0].conversationId);
   const isOpen = ({ conversationId }: ConversationRecord) => conversationId === open;
@@ -192,8 +197,7 @@ async function deliverAll(
     if (waiting.length > failures.length) useMessage().setScrollToBottomAuto(true);
     if (failures.length === 0) {
       endDelivery();
-      if (!asker || (await ipcInvokeWindowIsDestroyed(asker))) toast(success);
-      else ipcSendMsgByWinId(asker, "showToast", success);
+      await tell(success, asker);
       return true;
     }
     if (!(await wantsToTryAgain(failures, asker))) {
@@ -202,6 +206,11 @@ async function deliverAll(
     }
     waiting = failures.filter(({ isFinal }) => !isFinal).map(({ chat }) => chat);
   }
+}
+
+async function tell(words: string, asker?: WindowId): Promise<void> {
+  if (!asker || (await ipcInvokeWindowIsDestroyed(asker))) toast(words);
+  else ipcSendMsgByWinId(asker, "showToast", words);
 }
 
 /**
