@@ -9,11 +9,12 @@ import { processesOf } from "./app.ts";
 import { startBus, type TestBus } from "./bus.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
 import { hasKeys, theWindow } from "./childWindows.ts";
+import { titlesByHeight } from "./desktop.ts";
 import { connect } from "./display.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { foreignWindow } from "./foreignWindow.ts";
-import { movePointer } from "./input.ts";
+import { click, movePointer, press } from "./input.ts";
 import { program } from "./programs.ts";
 import { signedIn, signedInBeside, withoutServer } from "./situations.ts";
 
@@ -202,6 +203,20 @@ test("the desktop's file dialog has the focus, even if the window manager leaves
   await foreignWindow({ colour: 0xffffff, bounds: { ...bounds, height: 200 }, dialogOf: id });
   const isFocused = () => page.evaluate(() => ipcInvoke("invoke_current_window", "isFocused"));
   await eventually(async () => expect(await isFocused()).toBe(false));
+});
+
+test("where the desktop has no file dialog, zenity's stays above the client and has the keys, even long after the start", async () => {
+  // The desktop names the click that has started the client, with its time.
+  const { page } = await withoutServer({ env: { DESKTOP_STARTUP_ID: "launcher_TIME1" } });
+  await hasKeys(page);
+  const { bounds } = await theWindow("Kelvo");
+  const chosen = page.evaluate(() => ipcInvoke("choose_files", false, false));
+  const isInFront = async () => expect((await titlesByHeight()).at(-1)).toBe("选择文件");
+  await eventually(isInFront);
+  await click({ x: bounds.x + 5, y: bounds.y + bounds.height - 5 });
+  await isInFront();
+  await press("Escape");
+  await chosen.catch(() => {});
 });
 
 test("on a desktop without a portal, files are chosen with zenity", async () => {

@@ -32,6 +32,10 @@ export async function start(args: string[], pagesDir: string): Promise<void> {
   });
   if (!begun) process.exit();
 
+  // The desktop means by these the click that has started the client. Programs that inherited them would seem to answer
+  // that old click, and some desktops open such windows behind all others.
+  delete process.env.DESKTOP_STARTUP_ID;
+  delete process.env.XDG_ACTIVATION_TOKEN;
   const { instance, engine, browser } = begun;
   const { startShell } = await import("../shell/index.ts");
   const shell = startShell(browser, shellOptions);

@@ -1,3 +1,4 @@
+import { readFile } from "node:fs/promises";
 import type { XClient } from "x11";
 import { ATOM } from "./x11Codes.ts";
 import { type Atoms, readNumbers, type XWindow } from "./xConnection.ts";
@@ -6,6 +7,8 @@ interface Ours {
   has(window: XWindow): boolean;
   minimize(window: XWindow): void;
   focus(window: XWindow): void;
+  /** Keeps an open dialog above its owner, where the desktop can do that. */
+  keepAbove(dialog: XWindow, owner: XWindow): void;
 }
 
 /** The windows of other programs. */
@@ -45,15 +48,26 @@ export class OtherWindows {
     const added = all.filter((window) => !this.#listed.has(window) && !this.#ours.has(window));
     this.#listed = new Set(all);
     for (const window of added) {
-      const [[owner], [active]] = await Promise.all([
+      const [[named], [pid], [active]] = await Promise.all([
         readNumbers(this.#x, window, ATOM.WM_TRANSIENT_FOR),
+        readNumbers(this.#x, window, this.#atoms._NET_WM_PID),
         readNumbers(this.#x, this.#root, this.#atoms._NET_ACTIVE_WINDOW),
       ]);
-      if (owner !== undefined && owner === active && this.#ours.has(owner)) this.#ours.focus(window);
+      const owner = named ?? (pid && (await attachedTo(pid)));
+      if (!owner || !this.#ours.has(owner)) continue;
+      if (!named) this.#ours.keepAbove(window, owner);
+      if (owner === active) this.#ours.focus(window);
     }
   }
 
   #list(): Promise<XWindow[]> {
     return readNumbers(this.#x, this.#root, this.#atoms._NET_CLIENT_LIST);
   }
+}
+
+/** The window that a dialog program was told to stay above. Zenity 3 does so with questions, but not with file dialogs. */
+async function attachedTo(pid: number): Promise<XWindow | undefined> {
+  const command = await readFile(`/proc/${pid}/cmdline`, "utf8").catch(() => "");
+  const [, owner] = /\0--attach=(\d+)\0/.exec(command) ?? [];
+  return owner === undefined ? undefined : Number(owner);
 }

@@ -38,6 +38,11 @@ export class WindowManager {
     return !(await this.#isGnome());
   }
 
+  /** Whether an open window can become the dialog of another one. GNOME closes it then, and its program waits forever. */
+  async letsDialogsJoin(): Promise<boolean> {
+    return !(await this.#isGnome());
+  }
+
   /**
    * Whether the desktop supports windows with other shapes than rectangles. Sway and similar ones paint the missing
    * parts black.

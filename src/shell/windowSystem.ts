@@ -133,6 +133,9 @@ export class WindowSystem {
       has: (window) => this.#windows.has(window),
       minimize: (window) => this.minimize(window),
       focus: (window) => this.focus(window),
+      keepAbove: async (window, owner) => {
+        if (await this.manager.letsDialogsJoin()) this.#nameOwner(window, owner);
+      },
     });
     this.manager = new WindowManager(this.#x, this.#root, atoms);
     this.#limbo = this.#x.AllocID();
