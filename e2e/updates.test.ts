@@ -1,4 +1,5 @@
 import { existsSync, mkdtempSync, readdirSync, readFileSync } from "node:fs";
+import type { ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
@@ -36,6 +37,18 @@ async function signInAndWait(page: Page): Promise<void> {
   await page.clock.runFor(30_000);
 }
 
+/** Waits until the first check has found nothing, and through the moment in which the client ignores further ones. */
+async function firstCheck(page: Page): Promise<void> {
+  await eventually(async () => expect(await callsOf(page, "setting/resetCheckUpdateState")).toHaveLength(1));
+  await page.clock.runFor(10_000);
+}
+
+const updateWindow = (app: App): Promise<Page> =>
+  eventually(() => {
+    const found = app.pages().find((page) => page.url().endsWith("#/new"));
+    return found ?? Promise.reject(new Error("There is no update window"));
+  });
+
 const within = (page: Page, title: string) => page.getByRole("dialog", { name: title, exact: true });
 
 test("a newer version is downloaded silently, offered, and passed to the desktop's installer", async () => {
@@ -72,6 +85,31 @@ test("a required version cannot be declined, but where nothing can install it th
   await app.quit();
 });
 
+test.each([
+  ["its package cannot be downloaded", (answer: ServerResponse) => answer.destroy(), "Kelvo下载失败，请重新下载"],
+  ["nothing can install it", undefined, "系统中没有安装软件包的程序"],
+])("a required version that is told of first leaves the client usable if %s", async (_, send, reason) => {
+  program("xdg-mime", "");
+  const { app, page } = await atSignIn();
+  await signInAndWait(page);
+  await firstCheck(page);
+  await offer(app, { offer: { version: "99.0", title: "新版本", type: 1, pushType: 1 }, send });
+  await ask(page, "profile/syncCorpConfig");
+  const box = within(page, "新版本");
+  await box.getByRole("button", { name: "立即更新" }).click();
+  const window = await updateWindow(app);
+  if (!send) {
+    await window.getByRole("main").getByRole("button", { name: "立即安装" }).click();
+    await window.getByText("是否关闭后安装").waitFor();
+    expect(await box.isVisible()).toBe(true);
+    await window.keyboard.press("Enter");
+  }
+  await window.getByText(reason).waitFor();
+  await window.keyboard.press("Enter");
+  await box.waitFor({ state: "detached" });
+  await app.quit();
+});
+
 test("the update window shows the progress, and restarts a download that was interrupted", async () => {
   installer("exit 4");
   const { app, page } = await signedIn();
@@ -88,10 +126,7 @@ test("the update window shows the progress, and restarts a download that was int
   });
   const { data } = await ask(page, "setting/getUpdateInfo");
   await open(page, "showUpdateWin", { data, from: "about" });
-  const window = await eventually(() => {
-    const found = app.pages().find((page) => page.url().endsWith("#/new"));
-    return found ?? Promise.reject(new Error("There is no update window"));
-  });
+  const window = await updateWindow(app);
   const button = window.getByRole("main").getByRole("button");
   await button.click();
   await window.getByText("Kelvo下载失败，请重新下载").waitFor();
@@ -110,9 +145,7 @@ test("the update window shows the progress, and restarts a download that was int
 test("an update offered to everybody is not downloaded without consent, and closing its window cancels it", async () => {
   const { app, page } = await atSignIn();
   await signInAndWait(page);
-  // The first check has found nothing, and the client ignores further ones for a moment.
-  await eventually(async () => expect(await callsOf(page, "setting/resetCheckUpdateState")).toHaveLength(1));
-  await page.clock.runFor(10_000);
+  await firstCheck(page);
   const ended = Promise.withResolvers<void>();
   await offer(app, {
     offer: { version: "99.0", title: "新版本", tips: "更快的搜索", pushType: 1 },

@@ -31,6 +31,8 @@ export interface MainWindowMessages {
   droppedFromCall: [call: { roomId: string; isVideo: boolean; meetingId?: string }];
   showAllRedPoint: [show: boolean];
   updateWindow_will_close: [];
+  /** A newer version could not be downloaded or installed. */
+  updateHasFailed: [];
   /** The asking window gets the answer as the message "hiddenUserDepartments". */
   getHiddenUserDepartment: [asker?: WindowId];
 }

@@ -1,4 +1,5 @@
 import { onScopeDispose, shallowRef } from "vue";
+import type { DialogResult } from "../../../bridge/dialog.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcInvoke, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import type { VersionData } from "../../../bridge/update.ts";
@@ -28,6 +29,8 @@ const SHOWN_FIRST = 1;
 export function useUpdates() {
   /** A downloaded version that waits for the person's answer. */
   const ready = shallowRef<VersionData>();
+  /** Takes away the dialog that offers a version before its download. */
+  let takeOfferBack = () => {};
   /** True before the first check and shortly after each one, when a push of the organisation brings nothing new. */
   let isQuiet = true;
   let isGone = false;
@@ -59,7 +62,7 @@ export function useUpdates() {
     if (isQuiet || !pushVersionIsBeyoundVersion(offer)) return;
     beQuietFor(QUIET_AFTER_PUSH_MS);
     if (await isWindowOpen()) return;
-    if (isToldAnew && offer.pushType === SHOWN_FIRST) showOffer(offer);
+    if (isToldAnew && offer.pushType === SHOWN_FIRST) takeOfferBack = showOffer(offer);
     else if (isToldAnew || !(await getDownloadState())) fetchSilently(offer, isToldAnew);
   }
 
@@ -85,6 +88,7 @@ export function useUpdates() {
     if (eventName === "download/upgradePackageFinish") setDownloadState(false);
   });
   useWindowMessage("updateWindow_will_close", abortCurrentTask);
+  useWindowMessage("updateHasFailed", () => takeOfferBack());
 
   return {
     ready,
@@ -103,13 +107,19 @@ function forgetUpdates(): void {
   showDots(false);
 }
 
-/** Asks before the download. The dialog for a required update cannot be closed. */
-function showOffer(offer: VersionData): void {
+/**
+ * Asks before the download. The dialog for a required update cannot be closed by the person, only by the function that is
+ * returned.
+ */
+function showOffer(offer: VersionData): () => void {
+  const box = new AbortController();
   const isNeeded = isForced(offer);
   const buttons = isNeeded ? [t("立即更新")] : [t("取消"), t("立即更新")];
   const options = { title: offer.title, message: notesOf(offer), buttons, forceVisible: isNeeded };
-  appHelper.getContext().$dialog.show(options, (answer) => {
+  const answered = (answer: DialogResult) => {
     const wants = "index" in answer && answer.index === buttons.length - 1;
     if (wants) windowManager.showUpdateWin({ data: { ...offer, hasNewVersion: true }, from: "preview" });
-  });
+  };
+  appHelper.getContext().$dialog.show(options, answered, undefined, box.signal);
+  return () => box.abort();
 }

@@ -1,7 +1,9 @@
 import { computed, ref } from "vue";
+import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { VersionData } from "../../../bridge/update.ts";
 import type { WindowParams } from "../../../bridge/windowParams.ts";
 import { customizationConfig } from "../../../common/customizationConfig.ts";
+import { WindowType } from "../../../common/windowConfig.ts";
 import { usePushes } from "../../lib/listening.ts";
 import { log } from "../../lib/log.ts";
 import { i18n, t } from "../../lib/translator.ts";
@@ -52,10 +54,13 @@ export function useUpdate(offer: VersionData, from: WindowParams["updateApplicat
     if (downloaded.isThere) progress.value = 100;
     else failure.value = downloaded.reason || t("{a}下载失败，请重新下载", names);
     status.value = downloaded.isThere ? "downloadFinished" : "downloadFailed";
+    if (!downloaded.isThere) tellFailure();
   }
 
   async function installOrRepeat(): Promise<void> {
-    if ((await install(offer.version)) !== "spoilt") return;
+    const outcome = await install(offer.version);
+    if (outcome && outcome !== "taken") tellFailure();
+    if (outcome !== "spoilt") return;
     progress.value = 0;
     failure.value = t("{a}下载失败，请重新下载", names);
     status.value = "downloadFailed";
@@ -76,3 +81,6 @@ export function useUpdate(offer: VersionData, from: WindowParams["updateApplicat
   start();
   return { status, progress, tip, button, isInstalling };
 }
+
+/** Where an update cannot be installed, people go on with this version, even if the update is required. */
+const tellFailure = () => ipcInvoke("invoke_window_with_type", WindowType.main, "updateHasFailed");
