@@ -4,7 +4,9 @@ import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
+import { ContentType } from "../src/common/codes/message.ts";
 import type { Change } from "../src/engine/data/organisation.ts";
+import { addFile } from "../src/engine/message/files.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import type { App } from "./app.ts";
 import { field, LIN, TOGETHER } from "./chatting.ts";
@@ -77,6 +79,26 @@ test("a record shows its messages like the chat, and browsing its pictures stays
   await pictures.keyboard.press("ArrowRight");
   await pictures.getByRole("img", { name: "two.png" }).waitFor();
   await pictures.locator('[aria-disabled="true"][title="下一张"]').waitFor();
+});
+
+test("a video in a record that the safety check warns of is downloaded after a question", async () => {
+  const video = (change: Change) => {
+    change.run`INSERT OR REPLACE INTO switches VALUES ('isOpenFileCheck', 'true')`;
+    change.run`INSERT INTO file_rules VALUES ('word', '预算', 3, '')`;
+    const size = 5 * 1024 * 1024; // too large to be downloaded automatically
+    const videoId = addFile(change, "预算.mp4", Buffer.alloc(size));
+    const [url, previewImgUrl, path] = ["", "", ""];
+    const length = { videoDuration: 3, videoWidth: 200, videoHeight: 100, size };
+    return { contentType: ContentType.VIDEO, name: "预算.mp4", videoId, url, previewImgUrl, path, ...length } as const;
+  };
+  const { app, cards } = await read([record("录像", [said(video)])]);
+  await cards[0]!.dblclick();
+  const viewer = await viewerOf(app, "录像");
+  const download = rows(viewer).getByRole("button", { name: "下载" });
+  await download.click();
+  const question = viewer.getByRole("dialog").filter({ hasText: "文件可能包含敏感信息，是否继续下载？" });
+  await question.getByRole("button", { name: "继续下载" }).click();
+  await download.waitFor({ state: "detached" });
 });
 
 test("a second record replaces the first, also while that loads; a large one can be read to its end", async () => {

@@ -5,7 +5,7 @@ import { FileStatus, MessageSource } from "../../../../common/codes/message.ts";
 import { isCaboraFileHasPermission } from "../../../lib/drive/messages.ts";
 import { fileInLocal } from "../../../lib/filePathUtil.ts";
 import { error } from "../../../lib/log.ts";
-import { isFileMsg, isVideoMsg, isVoiceMsg } from "../../../lib/message/kinds.ts";
+import { isVideoMsg, isVoiceMsg } from "../../../lib/message/kinds.ts";
 import { autoDownloadLimit, fileIdOf, ipcGetCachedFile } from "../../../lib/messageAccess/files.ts";
 import { findPicture } from "../../../lib/messageAccess/pictures.ts";
 import type { TransferActions } from "./transfers.ts";
@@ -64,7 +64,7 @@ export function downloadActions(
         fileTime: Math.ceil(Date.now() / 1000),
         asSent,
         isNeedDownloadProgress: !isVoiceMsg(message) && !isVideoMsg(message),
-        ...(isFileMsg(message) && { fileCheckMesasgeId: message.fileCheckMesasgeId ?? messageId }),
+        fileCheckMesasgeId: message.fileCheckMesasgeId ?? messageId,
       }),
     );
   }
