@@ -269,6 +269,16 @@ test("each card opens its own file, also if another one with the same name was s
   const opened = listeningBrowser();
   await cardIn(sent).dblclick();
   await eventually(() => expect(opened()).toBe(own));
+
+  // Once a later version was sent too, the first card offers its own, which is not fetched without a click.
+  await send(page, own, Buffer.byteLength("接着改的版本"));
+  await openChat(page, "O:3001");
+  await sendNew(chen, "收到.txt", "谢谢");
+  await openChat(page, TOGETHER);
+  await eventually(() => expect(existsSync(join(downloads, "收到.txt"))).toBe(true));
+  expect(existsSync(join(downloads, "海报.pdf"))).toBe(false);
+  await cardIn(sent).dblclick();
+  await eventually(() => expect(readFileSync(opened().split("\n")[1]!, "utf8")).toBe("送印的版本"));
 });
 
 /** Puts a file into Chen's drive and sends its card. */

@@ -8,10 +8,11 @@ import { stateOf } from "./filePlaces.ts";
 
 /**
  * Notes that this person has received a file. The downloads folder also contains files of other accounts and programs,
- * so each received one is stored with its path, size and time.
+ * so each received one is stored with its path, size and time. It may have been moved as soon as it was there.
  */
 export function noteReceived({ installation }: Context, owner: UserId, path: string): void {
-  installation.run`INSERT OR REPLACE INTO received_files VALUES (${owner}, ${path}, ${stateOf(statSync(path))})`;
+  const found = statSync(path, { throwIfNoEntry: false });
+  if (found) installation.run`INSERT OR REPLACE INTO received_files VALUES (${owner}, ${path}, ${stateOf(found)})`;
 }
 
 export const clearing: Handlers<Pick<MessageCommands, "message/removeReceivedFiles">> = {

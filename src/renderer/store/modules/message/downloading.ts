@@ -3,7 +3,8 @@ import type { NativeResult } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { FileStatus, MessageSource } from "../../../../common/codes/message.ts";
 import { isCaboraFileHasPermission } from "../../../lib/drive/messages.ts";
-import { fileInLocal } from "../../../lib/filePathUtil.ts";
+import { fileInLocal, relativeToAbsolute } from "../../../lib/filePathUtil.ts";
+import { isFileExist } from "../../../lib/files.ts";
 import { error } from "../../../lib/log.ts";
 import { isVideoMsg, isVoiceMsg } from "../../../lib/message/kinds.ts";
 import { autoDownloadLimit, fileIdOf, ipcGetCachedFile } from "../../../lib/messageAccess/files.ts";
@@ -123,6 +124,8 @@ async function comesUnasked(message: PageMessage): Promise<boolean> {
   if (message.isFileExpired) return false;
   if (isVoiceMsg(message)) return true;
   if (message.onlyOnlinePreview) return false;
+  // Whoever has sent it from here and gone on working with it needs no copies of former versions.
+  if (message.path && (await isFileExist(relativeToAbsolute(message.path)))) return false;
   const limit = isVideoMsg(message) && message.isSaasMessage ? Number.POSITIVE_INFINITY : await autoDownloadLimit();
   // A file of the drive is never downloaded unasked: a refusal would have to be explained to somebody who did not want
   // it.
