@@ -139,8 +139,11 @@ test("a window that a page opens and writes itself becomes a tab beside it and g
   await expect.poll(() => tabs(window)).toEqual(["/shop", "Bill 2"]);
 });
 
-test("reloading a page that was the answer to a form asks before the form is sent again", async () => {
-  const form = `<form method="post" action="/order"><button name="cake" value="1" style="width: 100%; height: 200px">`;
+test.for([
+  ["in its tab", "_self"],
+  ["in a new tab", "_blank"],
+] as const)("reloading the answer to a form %s asks before the form is sent again", async ([, target]) => {
+  const form = `<form method="post" action="/order" target="${target}"><button name="cake" value="1" style="width: 100%; height: 200px">`;
   const shop = await site({ "/form": page("Form", form), "/order": page("Order") });
   const { app, open } = await withLinks(shop, "/form");
   await open(0);
@@ -289,7 +292,14 @@ test("tabs move into up to three windows of their own with their typed text, and
 
 test("the organisation's watermark lies over pages, also over those that forbid foreign pictures", async () => {
   const policy = `<meta http-equiv="Content-Security-Policy" content="img-src 'none'">`;
-  const docs = await site({ "/a": page("A", policy) });
+  // The watermark names the person, which is no matter of this site.
+  const spy = `<script>
+    const attach = Element.prototype.attachShadow;
+    Element.prototype.attachShadow = function (how) {
+      fetch("/read");
+      return attach.call(this, how);
+    };</script>`;
+  const docs = await site({ "/a": page("A", policy + spy), "/read": "" });
   const { app, cards } = await read([
     (change) => {
       change.run`INSERT INTO switches VALUES ('watermarkScenes', ${String(WatermarkScene.OPEN_WEBVIEW_WATERMARKING)})`;
@@ -311,6 +321,7 @@ test("the organisation's watermark lies over pages, also over those that forbid 
       Array(3).fill([true, 255]),
     );
   });
+  expect(docs.asked).not.toContain("/read");
 });
 
 test("a page that is added to the favourites appears at once in their open window", async () => {

@@ -333,12 +333,14 @@ test.for([
   await run(page, "document.querySelector('textarea').select()");
   await click(MIDDLE, 3);
   const offered = async () =>
-    (await told(page)).flatMap(([name, message]) =>
-      name === "message" ? ((message as WebFrameMessage).args[0] as { menuItems: object[] }).menuItems : [],
-    );
-  await expect
-    .poll(offered)
-    .toEqual(["cut", "copy", "paste"].map((role, at) => expect.objectContaining({ role, enabled: enabled[at] })));
+    (await told(page)).flatMap(([name, message]) => {
+      if (name !== "message") return [];
+      const [{ menuItems }] = (message as WebFrameMessage).args as [
+        { menuItems: { role: string; enabled?: boolean }[] },
+      ];
+      return menuItems.map(({ role, enabled = true }) => [role, enabled]);
+    });
+  await expect.poll(offered).toEqual(["cut", "copy", "paste"].map((role, at) => [role, enabled[at]]));
 });
 
 /** Red, also when it is darkened by the browser's print dialog. */

@@ -111,6 +111,8 @@ export interface WebViewOperations {
   edit: { args: [role: EditRole]; answer: void };
   /** Runs in the page's top frame. The result has to be plain data. Rejects when the script fails or takes too long. */
   run: { args: [script: string]; answer: unknown };
+  /** Runs in the page's top frame, but apart from its scripts: they see nothing that only this one knows. */
+  runApart: { args: [script: string]; answer: void };
   /** A message to the script that the client runs before the page's own. Ignored when the frame is gone. */
   send: { args: [frame: WebFrameId, channel: string, ...args: unknown[]]; answer: void };
   /** The cookies that the identity provider has set for the organisation's sites. All others are left out. */

@@ -66,7 +66,7 @@ export function installScriptBridge({ send, hear }: PageConnection): void {
       const menuItems = [
         { label: "剪切", role: "cut", enabled: enabled && isEditable },
         { ...copy, enabled },
-        { label: "粘贴", role: "paste", enabled: isEditable },
+        { label: "粘贴", role: "paste", enabled: isEditable ? undefined : false },
       ];
       sendPlain({ cmdName: "contextmenu", menuItems });
     } else if (

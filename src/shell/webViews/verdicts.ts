@@ -96,6 +96,7 @@ export function followVerdicts({ devtools, fileForms, mark, isBarred, leaving }:
     if (isRefused)
       return devtools.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" }).catch(ignore);
     if (view && URL.parse(currentUrl)?.origin !== new URL(url).origin) leaving(view);
+    if (view) view.sentForm = loads?.post && !loads.post.sentBy ? loads : undefined;
     if (view?.loads === loads && view) view.loads = undefined;
     goOn(asked, loads ?? {}, verdict.headers);
   }

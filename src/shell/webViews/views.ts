@@ -35,6 +35,8 @@ export interface View {
   sendsForm?: boolean;
   /** Whether the current page is the answer to a form. */
   isAnswer?: boolean;
+  /** The form of another page that was sent with the latest request. The browser does not know that it was one. */
+  sentForm?: View["loads"];
   /** Whether a reload must not send the form again whose answer is the current page. */
   holdsForm?: boolean;
   userAgent?: string;

@@ -348,6 +348,11 @@ const operations: {
     await forget?.();
   },
   reload: async (view, session, { withForm } = { withForm: false }) => {
+    const { sentForm, isAnswer, state } = view;
+    if (sentForm && isAnswer && new URL(sentForm.url).href === state.url) {
+      if (withForm) return operations.load(view, session, sentForm.url, sentForm);
+      return tell(view, "formHeld");
+    }
     view.holdsForm = !withForm;
     if (view.isAnswer) passServiceWorkers(session);
     hanging.check(view);
@@ -369,6 +374,11 @@ const operations: {
     ]);
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
+  },
+  runApart: async ({ page }, session, expression) => {
+    const world = { frameId: page?.target ?? "", worldName: "client" };
+    const { executionContextId: contextId } = await devtools.send("Page.createIsolatedWorld", world, session);
+    await devtools.send("Runtime.evaluate", { expression, contextId }, session);
   },
   send: (_view, _session, frame, channel, message) => frames.send(frame, channel, message),
   cookies: async (view) => (view.options.session === "signIn" ? sideSessions.cookiesOf(view) : []),

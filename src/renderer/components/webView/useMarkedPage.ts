@@ -11,7 +11,7 @@ export function useMarkedPage(view: () => WebViewHandle | null, wantsMark = fals
   async function draw(): Promise<void> {
     const args = JSON.stringify([mark.value ?? null, { font: FONT, fill: COLOUR }]);
     await view()
-      ?.run(`(${layOver})(...${args})`)
+      ?.runApart(`(${layOver})(...${args})`)
       .catch(() => {}); // the page is gone; the next document gets its watermark when it is loaded
   }
 
@@ -27,7 +27,8 @@ export function useMarkedPage(view: () => WebViewHandle | null, wantsMark = fals
 
 /**
  * Runs inside the foreign page, so it may not use anything defined outside. The texts are written there, because many
- * sites forbid their pages to load pictures from elsewhere.
+ * sites forbid their pages to load pictures from elsewhere. They name the person, so the page's scripts must not be able
+ * to read them.
  */
 function layOver(mark: Watermark | null, { font, fill }: { font: string; fill: string }): void {
   const name = "kelvo-watermark";
@@ -44,11 +45,11 @@ function layOver(mark: Watermark | null, { font, fill }: { font: string; fill: s
   const texts = mark.texts.map(({ text, x, y }) => make("text", { x, y, fill, "dominant-baseline": "central" }, text));
   const area = { width: "100%", height: "100%" };
   const layer = document.createElement(name);
+  layer.ariaHidden = "true";
   layer.style.cssText = `all: initial; position: fixed; inset: 0; z-index: 2147483647; overflow: hidden;
-    pointer-events: none; font: ${font}`;
-  // The page's own styles do not apply inside.
+    pointer-events: none; user-select: none; font: ${font}`;
   layer
-    .attachShadow({ mode: "open" })
+    .attachShadow({ mode: "closed" })
     .append(make("svg", area, make("pattern", tile, ...texts), make("rect", { ...area, fill: "url(#tile)" })));
   document.documentElement.append(layer);
 }

@@ -174,6 +174,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
      * client itself wanted the reload, the page is loaded without the form.
      */
     async formHeld() {
+      nav.showLoading = false;
       if (!refreshed.isAsked) return loadUrl(view()?.currentUrl());
       if (isQuestionOpen) return;
       isQuestionOpen = true;

@@ -50,6 +50,7 @@ export interface WebViewHandle {
   canGoBack(): boolean;
   canGoForward(): boolean;
   run(script: string): Promise<unknown>;
+  runApart(script: string): Promise<unknown>;
   send(frame: WebFrameId, channel: string, ...args: unknown[]): Promise<unknown>;
   currentUrl(): string;
   /** Whether its tab is the one that is shown. */

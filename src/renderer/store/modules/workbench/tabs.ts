@@ -58,12 +58,13 @@ export function tabMutations(state: WorkbenchState) {
     const { type = WorkbenchType.default } = at;
     const tags = tagsOf(at);
     const place = tags.findIndex(({ tagId }) => tagId === tag.tagId);
-    if (place < 0 || tags[place]?.isAppHome) return undefined;
-    // A page that was written by another page cannot be loaded again.
-    if (!/^(?:about|blob):/.test(addressOf(tag))) state.justCloseTagMap[type] = tag;
+    const closed = tags[place];
+    if (!closed || closed.isAppHome) return undefined;
+    // A page that was written by another page cannot be loaded again, unless it has gone to an address since.
+    if (!/^(?:about|blob):/.test(closed.reachedUrl || addressOf(closed))) state.justCloseTagMap[type] = closed;
     UPDATE_TAGS({ type, tags: tags.toSpliced(place, 1) });
     if (state.currentTagMap[type]?.tagId !== tag.tagId) return undefined;
-    const former = isByItself && tags.find(({ tagId }) => tagId === tags[place]?.openedFrom);
+    const former = isByItself && tags.find(({ tagId }) => tagId === closed.openedFrom);
     return former || (tags[place + 1] ?? tags[place - 1]);
   }
 
