@@ -1,10 +1,12 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { promisify } from "node:util";
 import { Variant } from "dbus-next";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import type { ScreenSaver } from "x11";
 import { processesOf } from "./app.ts";
 import { startBus, type TestBus } from "./bus.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
@@ -93,10 +95,14 @@ test("colleagues see when somebody is idle, locks the screen or lets the machine
   await awayAfter(1);
   await seen("离开");
   await awayAfter(300);
+  const { client, screen } = await connect();
+  const saver = await promisify<ScreenSaver>((reply) => client.require("screen-saver", reply))();
+  for (const isPlaying of [true, false]) saver.Suspend(isPlaying); // as a program that has played a sound
+  await sleep(3000);
+  await seen("离开");
   await movePointer({ x: 5, y: 5 });
   await seen("在线");
 
-  const { client, screen } = await connect();
   const status = await promisify(client.InternAtom).call(client, false, "_SCREENSAVER_STATUS");
   const onDisplay = (state: number) => client.ChangeProperty(0, screen[0]!.root, status, INTEGER, 32, [state, 0, 0]);
   onDisplay(status); // as an old screen saver that does not use the bus

@@ -6,6 +6,11 @@ declare module "x11" {
     rooty: number;
   }
 
+  interface ScreenSaver {
+    /** Keeps the screen bright, or no longer does. */
+    Suspend(on: boolean): void;
+  }
+
   interface RandR {
     majorOpcode: number;
     GetScreenResources(window: number, reply: Reply<{ outputs: number[] }>): void;

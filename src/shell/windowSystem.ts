@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
-import x11, { type RandR, type ScreenSaver, type Shape, type XClient, type XDisplay, type Xinerama } from "x11";
+import x11, { type RandR, type Shape, type XClient, type XDisplay, type Xinerama } from "x11";
 import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
 import { createQueue, type Queue } from "../common/queue.ts";
 import { BOUNDING, rounded, SET } from "./corners.ts";
@@ -476,16 +476,6 @@ export class WindowSystem {
   async cursor(): Promise<Point> {
     const { x, y } = await readPointer(this.#x, this.#root);
     return { x, y };
-  }
-
-  /** The result is 0 on displays that do not measure this. */
-  async idleMs(): Promise<number> {
-    try {
-      const saver = await ask<ScreenSaver>((reply) => this.#x.require("screen-saver", reply));
-      return (await ask<{ idle: number }>((reply) => saver.QueryInfo(this.#root, reply))).idle;
-    } catch {
-      return 0;
-    }
   }
 
   // ---------- Messages of the window manager ----------

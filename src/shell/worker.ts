@@ -10,6 +10,7 @@ import { reportFault } from "./faults.ts";
 import { FileDrags } from "./fileDrag.ts";
 import { followFileFields, pathOfHeldFile } from "./fileFields.ts";
 import { HotKeys } from "./hotKeys.ts";
+import { followInput } from "./idleTime.ts";
 import { createMenuOrders } from "./menuOrders.ts";
 import { hearPages } from "./pageMessages.ts";
 import { serveRequests } from "./pageRequests.ts";
@@ -125,6 +126,14 @@ function hotKeys(): Promise<HotKeys> {
   return connectedKeys;
 }
 
+/** Connected when somebody signs in. */
+let followedInput: ReturnType<typeof followInput> | undefined;
+
+function idleTime(): ReturnType<typeof followInput> {
+  followedInput ??= followInput();
+  return followedInput;
+}
+
 const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: WindowOrders[Name]) => unknown } = {
   show: ({ window }, how) => system.show(window, how),
   hide: ({ window }) => system.hide(window),
@@ -204,7 +213,7 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
     report("answered", question, await (await hotKeys()).release(accelerator)),
   hideOthers: (hidden) => system.otherWindows.hide(hidden),
   askCursor: async (question) => report("answered", question, toUnits(await system.cursor())),
-  askIdleMs: async (question) => report("answered", question, await system.idleMs()),
+  askIdleMs: async (question) => report("answered", question, await (await idleTime())()),
   offerSelection: async (text) => (await import("./primarySelection.ts")).offerPrimarySelection(text),
   copyFile: (question, file) => copy(question, (to) => to.copyFile(file)),
   finishCopy: async (path, picture) => (await clipboard()).finishCopy(path, picture && Buffer.from(picture)),

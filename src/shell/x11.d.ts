@@ -198,6 +198,7 @@ declare module "x11" {
     require(name: "randr", reply: Reply<RandR>): void;
     require(name: "xinerama", reply: Reply<Xinerama>): void;
     require(name: "screen-saver", reply: Reply<ScreenSaver>): void;
+    require(name: "xinput", reply: Reply<XInput>): void;
     require(name: "shape", reply: Reply<Shape>): void;
     require(name: "composite", reply: Reply<Composite>): void;
     require(name: "render", reply: Reply<Render>): void;
@@ -289,6 +290,14 @@ declare module "x11" {
   export interface ScreenSaver {
     /** The time without input is in milliseconds. */
     QueryInfo(drawable: number, reply: Reply<{ idle: number }>): void;
+  }
+
+  export interface XInput {
+    /** Null on displays that do not have the events below. */
+    xi2: { majorVersion: number; minorVersion: number } | null;
+    AllMasterDevices: number;
+    /** Replaces what was selected before. Events are named as here, after "XI". */
+    XISelectEvents(window: number, selection: { deviceId: number; mask: string[] }): void;
   }
 
   export interface Xinerama {
