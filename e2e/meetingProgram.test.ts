@@ -103,6 +103,7 @@ test("people invited from a meeting join it, and it continues when the host's cl
   await eventually(async () => expect(await titles()).not.toContain("选择联系人"));
   await invite(app, meeting, "陈志远");
   await eventually(async () => expect(chen.heard("voip/invite")).toHaveLength(1));
+  await tileOf(meeting, "陈志远").getByRole("status", { name: "呼叫中" }).waitFor();
   const { meetingId } = (await chen.ask("meeting/list", { offset: 0, limit: 1 })).data.meetings[0]!;
   const entering = { conference_info: { meeting_info: { meeting_id: meetingId } } } as never;
   expect((await ask(chen, "meeting/kelvo_startupmeetingapp", entering)).code).toBe(0);

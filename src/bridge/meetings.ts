@@ -138,7 +138,7 @@ export interface MeetingLaunchRecord {
 }
 
 /** What a person in a meeting can ask the main window for. */
-export type MainWindowTask = { do: "invite" | "host" | "share" | "summary" } | { do: "card"; person: UserId };
+export type MainWindowTask = { do: "invite" | "host" | "share" } | { do: "card"; person: UserId };
 
 /** Goes back to the program unchanged, with the person's answer. */
 export interface ProgramRequest {

@@ -36,19 +36,23 @@ export const devices: Handlers<Pick<CallCommands, DeviceCommand>> = {
     const current = mediaOf(context);
     const wasVideo = isVideo(ownRoom(organisation, me).type);
     const isPause = isScreenShare && { isPause: true as const };
+    const tell = () => {
+      current.isCameraOpen = !isEnd;
+      if (isScreenShare) return;
+      organisation.commit((change) => {
+        const room = ownRoom(change, me);
+        setVideo(change, room, me, !isEnd);
+        tellMembers(change, room.id, 3);
+      });
+    };
+    // A camera that is still opening can only be closed afterwards. The others should not wait for that.
+    if (isEnd) tell();
     await carryOut(context, { do: "device", device: "camera", isOpen: !isEnd, ...isPause });
-    current.isCameraOpen = !isEnd;
-    if (isScreenShare) return;
+    if (isEnd) return;
     const hasOtherClosed = wasVideo && !isVideo(ownRoom(organisation, me).type);
-    if (hasOtherClosed && !isEnd) {
-      current.isCameraOpen = false;
-      return carryOut(context, { do: "device", device: "camera", isOpen: false });
-    }
-    organisation.commit((change) => {
-      const room = ownRoom(change, me);
-      setVideo(change, room, me, !isEnd);
-      tellMembers(change, room.id, 3);
-    });
+    if (!hasOtherClosed || isScreenShare) return tell();
+    current.isCameraOpen = false;
+    return carryOut(context, { do: "device", device: "camera", isOpen: false });
   },
 
   "voip/pullVoipStream": async (_, context) => {

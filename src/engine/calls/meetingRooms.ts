@@ -6,7 +6,7 @@ import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { isMeeting, isRemote, roomById, roomWith, statusIn, tell } from "./records.ts";
 import { ring } from "./ringing.ts";
-import { addRoom, closeRoom, enter } from "./rooms.ts";
+import { addRoom, closeRoom, enter, tellMembers } from "./rooms.ts";
 
 const { kConference, kConferenceVideo } = VoipRoomType;
 /** Reasons of those who were rung and did not answer, or could not be rung. */
@@ -33,6 +33,7 @@ export function ringForMeeting(change: Change, roomId: string, people: readonly 
   if (!room) return [];
   const known = leftBecause(change, roomId, ExitReason.kBusy);
   ring(change, room, room.creator, people);
+  tellMembers(change, room.id, 1);
   return leftBecause(change, roomId, ExitReason.kBusy).filter((person) => !known.includes(person));
 }
 

@@ -452,6 +452,14 @@ test("when one of two people closes the camera, the video call becomes a voice c
   expect(await lin.ask("voip/getCurrentRoom")).toMatchObject({ roomType: 2 });
 });
 
+test("the other one need not wait until a camera that is slow or stuck has closed", async () => {
+  const roomId = await call(lin, [chen], 1);
+  await enter(chen, roomId);
+  deviceCode = 1;
+  expect((await chen.ask("voip/openVideo", { isEnd: true })).code).toBe(1);
+  await vi.waitFor(() => expect(lin.heard("voip/transferToAudio")).toHaveLength(1));
+});
+
 test("answering a video call by voice makes it a voice call", async () => {
   const roomId = await call(lin, [chen], 1);
   expect(await enter(chen, roomId, { isOpenVideo: false })).toMatchObject({ code: 0, roomType: 2 });

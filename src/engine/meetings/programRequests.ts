@@ -29,8 +29,6 @@ export function requestFor(
         eventName: "meeting/kelvo_selectConversations",
         eventData: { device_rc, text_toast: "", r_data: r_data("share") },
       };
-    case "summary":
-      return { eventName: "meeting/kelvo_showMeetingSummary", eventData: { device_rc, text_toast: "" } };
     case "card":
       return { eventName: "meeting/kelvo_viewProfile", eventData: { vid: task.person, show_pt } };
   }

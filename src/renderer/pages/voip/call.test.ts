@@ -337,6 +337,7 @@ test.each<[string, EngineAnswers, string | undefined, number, boolean]>([
     2,
     false,
   ],
+  ["a camera that opens in time", { "voip/openVideo": { code: 1 } }, "打开失败，未检测到你的设备", 2, true],
   ["nothing but a remark", { "voip/openVideo": { code: 162 }, "voip/openAudio": { code: -3 } }, undefined, 1, true],
 ])("without %s a video call says so once and continues", async (_, refusals, text, kind, isHeard) => {
   Object.assign(answers, refusals);
@@ -344,6 +345,14 @@ test.each<[string, EngineAnswers, string | undefined, number, boolean]>([
   await vi.advanceTimersByTimeAsync(1000);
   expect(said()).toEqual(text ? [text] : []);
   expect(core.call).toMatchObject({ meetingType: kind, audio: isHeard, endFlag: false });
+});
+
+test("whoever has no camera still sees all others in a meeting", async () => {
+  answers["voip/getCurrentRoom"] = { memberList: [{ userId: "1" }, { userId: "2" }].map(member) };
+  answers["voip/openVideo"] = { code: 171 };
+  await open({ roomId: "7", roomType: 3, meeting: { id: "5", topic: "", isMuted: false } });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(core.call).toMatchObject({ meetingType: 4, isVideoOpen: false });
 });
 
 test("if a microphone cannot be muted, its button shows that and nothing more is sent", async () => {

@@ -86,7 +86,6 @@ function meetingButtons(call: Shown): ControlButton[] {
       isDisabled: isFull(call),
     },
     { name: t("分享到聊天"), sign: signs.SHARE, order: { do: "share" } },
-    { name: t("会议纪要"), sign: signs.SUMMARY, order: { do: "summary" } },
     isHost && !isLastInMeeting(call) && { name: t("转让主持人"), sign: signs.PASS_HOST, order: { do: "host" } },
   ];
   return buttons.filter((button) => button !== false);

@@ -130,7 +130,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
   async function pullStream(): Promise<void> {
     const userIds = call.plist.map(({ userId }) => userId);
     await request("voip/pullVoipStream", { userIds, needVideo: isVideoKind(call.meetingType) });
-    if (!call.captureFlag) setTimeout(() => call.isLeft || controlMedia(false, true), DEVICES_REST_MS);
+    if (!call.captureFlag) setTimeout(() => call.isLeft || controlMedia(false), DEVICES_REST_MS);
   }
 
   /** Starts the clock. In a meeting it counts from its beginning, in seconds. */

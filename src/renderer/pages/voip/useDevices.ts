@@ -6,7 +6,7 @@ import { toastFailure } from "../../lib/appHelper.ts";
 import { type LostDevice, tellLostDevice } from "../../lib/callMedia/lostDevice.ts";
 import { t } from "../../lib/translator.ts";
 import { useUser } from "../../store/modules/User.ts";
-import type { CallState } from "./callState.ts";
+import { type CallState, callKind, isKindForTwo } from "./callState.ts";
 
 /** A click in the control bar. For a video, `true` switches the camera off; for the others, `true` switches them on. */
 export interface Control {
@@ -18,12 +18,10 @@ interface Kinds {
   changeKind(kind: VoipRoomType): void;
   /** Called when the engine has changed the camera by itself. */
   handleOnVideoToAudioPush(isCameraOn: boolean): void;
-  /** Called when the other person's picture has ended. */
-  fallBackToVoice(): void;
 }
 
 /** Camera, microphone and loudspeaker of this person. */
-export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPush, fallBackToVoice }: Kinds) {
+export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPush }: Kinds) {
   let isSwitchingCamera = false;
 
   function onControlPV({ key, value }: Control): void {
@@ -60,15 +58,15 @@ export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPu
     }
   }
 
-  function handleAudioVideoError(code: number): void {
+  function handleAudioVideoError(code: number, isCameraOut = CAMERA_ERRORS.includes(code)): void {
     if (call.isLeft) return; // a device that was being opened was given up
     toastFailure(deviceErrorText(code));
     if (code === DeviceError.kNoDevice) call.audio = false;
-    if (code === DeviceError.kNoDevice || CAMERA_ERRORS.includes(code)) goOnWithoutCamera();
+    if (code === DeviceError.kNoDevice || isCameraOut) goOnWithoutCamera();
   }
 
   function goOnWithoutCamera(): void {
-    changeKind(VoipRoomType.kSingleVoiceType);
+    changeKind(callKind(isKindForTwo(call.meetingType), false));
     handleVideoToAudio(true, true);
   }
 
@@ -81,13 +79,13 @@ export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPu
   }
 
   /** Opens or closes camera and microphone, one after the other, so that faults of both are reported once. */
-  async function controlMedia(isEnd: boolean, hasFallback = false): Promise<void> {
+  async function controlMedia(isEnd: boolean): Promise<void> {
     let isCameraOut = false;
     if (call.meetingType !== VoipRoomType.kSingleVoiceType && call.meetingType !== VoipRoomType.kMultiVoiceType) {
       const { code } = await request("voip/openVideo", { isEnd });
       isCameraOut = hasFailed(code);
-      if (isCameraOut) handleAudioVideoError(code);
-      if (isCameraOut && hasFallback && call.meetingType === VoipRoomType.kSingleVideoType) fallBackToVoice();
+      // A camera that takes too long has no code of its own.
+      if (isCameraOut) handleAudioVideoError(code, true);
     }
     if (!call.audio) return;
     const { code } = await request("voip/openAudio", { isEnd });

@@ -10,7 +10,7 @@ import { isSame } from "./members.ts";
 
 /** Leaves room for a panel at the top of the screen. */
 const HIGHEST = 34;
-const SMALLER_WITHIN_MS = 1000;
+const RESIZED_WITHIN_MS = 1000;
 
 /** Changes of the size run one after the other. */
 const inTurn = createQueue(1);
@@ -43,6 +43,14 @@ async function beforeMain(size: Size): Promise<Bounds> {
 /** The size of the small panel during one's own presentation. */
 export const PANEL: Size = { width: 174, height: 143 };
 
+const nextSize = () =>
+  inTime(new Promise((resolve) => addEventListener("resize", resolve, { once: true })), RESIZED_WITHIN_MS);
+
+/** Resolves when the page is no longer as small as the panel. All other layouts are at least twice as wide. */
+export async function hasOutgrownPanel(): Promise<void> {
+  if (innerWidth < 2 * PANEL.width) await nextSize();
+}
+
 interface OwnPlace {
   bounds: Bounds;
   isMaximized: boolean;
@@ -55,9 +63,9 @@ let ownPlace: OwnPlace | undefined;
 async function leaveOwnPlace(): Promise<OwnPlace> {
   const isMaximized = (await ipcInvokeCurrentWindow("isMaximized")) === true;
   if (isMaximized) {
-    const smaller = new Promise((resolve) => addEventListener("resize", resolve, { once: true }));
+    const smaller = nextSize();
     await ipcInvokeCurrentWindow("unmaximize");
-    await inTime(smaller, SMALLER_WITHIN_MS);
+    await smaller;
   }
   return { bounds: await ipcInvokeCurrentWindow("getBounds"), isMaximized };
 }

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type EffectScope, effectScope } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
-import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
+import { ipcInvoke, ipcSend } from "../../../../bridge/pageHelpers.ts";
 import { type EngineAnswers, engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
 import { enginePushes } from "../../../../bridge/testing/enginePushes.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
@@ -35,6 +35,7 @@ const size = () => {
 beforeEach(() => {
   vi.clearAllMocks();
   vi.stubGlobal("screen", { availWidth: 1920, availHeight: 1080 });
+  vi.stubGlobal("innerWidth", 540);
   setActivePinia(createPinia());
   answers = {
     "voip/getDesktopSharer": { code: 1 },
@@ -74,6 +75,21 @@ test("sharing the screen replaces the camera, and ending it opens the camera aga
     ["captureScreen", { drawMouse: true, end: true }],
     ["openVideo", { isEnd: false }],
   ]);
+});
+
+test("the button that ends the call appears only when the window is no longer as small as the panel", async () => {
+  const titleBars = () =>
+    vi.mocked(ipcSend).mock.calls.flatMap(([name, config]) => (name === "setTopBarWithConfig" ? [config] : []));
+  const window = new EventTarget();
+  vi.stubGlobal("addEventListener", window.addEventListener.bind(window));
+  await screens.screenShowBtn();
+  vi.stubGlobal("innerWidth", 174);
+  screens.maxScreenMiniShow();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(titleBars().at(-1)).toMatchObject({ showTopBar: false });
+  vi.stubGlobal("innerWidth", 1300);
+  window.dispatchEvent(new Event("resize"));
+  await vi.waitFor(() => expect(titleBars().at(-1)).toMatchObject({ showTopBar: true, showMiniBtn: true }));
 });
 
 test("a camera that was closed stays closed", async () => {

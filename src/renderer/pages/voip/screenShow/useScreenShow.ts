@@ -1,4 +1,5 @@
 import { ref, watch } from "vue";
+import type { Size } from "../../../../bridge/geometry.ts";
 import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
@@ -13,7 +14,7 @@ import { t } from "../../../lib/translator.ts";
 import type { DocumentShow } from "../documentShow/useDocumentShow.ts";
 import { isSame, memberOf } from "../members.ts";
 import type { CallCore } from "../useCall.ts";
-import { fitPresentation, PANEL, sizeWithoutPresentation } from "../windowSize.ts";
+import { fitPresentation, hasOutgrownPanel, PANEL, sizeWithoutPresentation } from "../windowSize.ts";
 
 const LARGE = { width: 1300, height: 834 };
 
@@ -31,6 +32,16 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
 
   const showTopBar = (isShown: boolean, showMiniBtn = false) =>
     setTopBarWithConfig({ showTopBar: isShown, showAlwaystop: true, blackMode: true, selfClose: true, showMiniBtn });
+
+  /**
+   * The title bar appears only when the window has grown. In the panel its buttons would lie under the pointer, and the
+   * second click of a double click would end the call.
+   */
+  async function growTo(size: Size, showMiniBtn = false): Promise<void> {
+    await fitPresentation(call, size);
+    await hasOutgrownPanel();
+    if (!call.screenMiniShowVisible) showTopBar(true, showMiniBtn);
+  }
 
   const isScreenTaken = ref(false);
   /**
@@ -52,18 +63,19 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
     Object.assign(call, LAYOUTS.large);
     call.screenShowType = type;
     if (sharer) call.shareUserId = sharer;
-    showTopBar(true, type === "screen");
-    fitPresentation(call, LARGE);
+    growTo(LARGE, type === "screen");
   }
 
   function showMultiCall(): void {
     Object.assign(call, LAYOUTS.call);
     call.isScreenShareInitiate = false;
     call.screenShowType = "";
-    showTopBar(true);
-    if (call.documentShowVisible) return; // a document has replaced the screen
-    call.shareUserId = "";
-    fitPresentation(call, sizeWithoutPresentation(call, myId));
+    if (call.documentShowVisible) {
+      showTopBar(true); // a document has replaced the screen
+    } else {
+      call.shareUserId = "";
+      growTo(sizeWithoutPresentation(call, myId));
+    }
   }
 
   // One's own screen
