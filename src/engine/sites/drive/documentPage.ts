@@ -153,9 +153,9 @@ function sheet(text: string, canWrite: boolean): Markup {
   )}</table>`;
 }
 
-const timeOf = (seconds: number) =>
-  new Date(seconds * 1000).toLocaleString(i18n.locale.replace("_", "-"), {
-    dateStyle: "medium",
-    timeStyle: "short",
-    hourCycle: "h23",
-  });
+/** Day and time apart: together, some languages write the day in digits, which others read as the month. */
+function timeOf(seconds: number): string {
+  const [time, language] = [new Date(seconds * 1000), i18n.locale.replace("_", "-")];
+  const day = time.toLocaleDateString(language, { dateStyle: "medium" });
+  return `${day} ${time.toLocaleTimeString(language, { timeStyle: "short", hourCycle: "h23" })}`;
+}

@@ -98,9 +98,11 @@ export function useAttachments(list: Ref<ShownAttachment[]>, changed: (news: Att
   }
 
   function remove(entry: ShownAttachment): void {
-    const id = identityOf(entry);
-    if (at(id) < 0) return;
-    list.value = list.value.filter((one) => identityOf(one) !== id);
+    // The same file may have been added twice. An entry that is being uploaded is replaced now and then.
+    const exact = list.value.indexOf(entry);
+    const place = exact < 0 ? at(identityOf(entry)) : exact;
+    if (place < 0) return;
+    list.value = list.value.toSpliced(place, 1);
     if (!isUploading(entry)) changed({ removed: entry });
   }
 
