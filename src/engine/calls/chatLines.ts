@@ -1,10 +1,11 @@
 import type { VoipMember } from "../../bridge/commands/calls.ts";
-import type { MessageId } from "../../bridge/ids.ts";
+import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent } from "../../bridge/message.ts";
-import { PVMergeSingleRecordType } from "../../common/codes/call.ts";
+import { PVMergeSingleRecordType, VoipRoomType } from "../../common/codes/call.ts";
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import { ContentType } from "../../common/codes/message.ts";
-import { isGroup, roomOf } from "../conversation/rooms.ts";
+import { provideSingleChat } from "../conversation/creating.ts";
+import { conversationOf, isGroup, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import type { Change } from "../data/organisation.ts";
 import type { Sentence } from "../message/checking.ts";
@@ -22,8 +23,21 @@ export function writeBeginning(change: Change, room: CallRoom): void {
 
 /** Writes into the chat how a call went. Of two people each reads it from their own side. */
 export function writeEnd(change: Change, room: CallRoom): void {
+  const others = memberList(change, room.id).filter(({ userId }) => userId !== room.creator);
   if (isOpenToGroup(room)) writeLine(change, room, isVideo(room.type) ? "视频通话已结束" : "语音通话已结束");
-  else if (!isMeeting(room.type) && room.conversation !== "") writeRecord(change, room);
+  else if (isMeeting(room.type)) return;
+  else if (room.conversation !== "") writeRecord(change, room, others);
+  else for (const one of others.filter(wasMissedBy)) writeRecord(change, asCallOfTwo(change, room, one.userId), [one]);
+}
+
+const wasMissedBy = ({ status, exitReason }: VoipMember) =>
+  status !== Status.kEnterStatus && exitReason !== ExitReason.kQUIT_HANGSUP;
+
+/** Several people who have no group in common read in their own chats that they were called. */
+function asCallOfTwo(change: Change, room: CallRoom, other: UserId): CallRoom {
+  const type = isVideo(room.type) ? VoipRoomType.kSingleVideoType : VoipRoomType.kSingleVoiceType;
+  const conversation = conversationOf(provideSingleChat(change, room.creator, other));
+  return { ...room, type, conversation, answered: null };
 }
 
 function writeLine(change: Change, room: CallRoom, text: string): void {
@@ -31,8 +45,7 @@ function writeLine(change: Change, room: CallRoom, text: string): void {
   write(change, room, content, { text, person: room.creator });
 }
 
-function writeRecord(change: Change, room: CallRoom): void {
-  const others = memberList(change, room.id).filter(({ userId }) => userId !== room.creator);
+function writeRecord(change: Change, room: CallRoom, others: readonly VoipMember[]): void {
   const recordType = outcomeOf(room, others);
   const content = { contentType: ContentType.kPVMergeSingleMsg, word: "", inviteType: room.type, recordType };
   const message = write(change, room, content, sentenceFor(change, room, recordType, others[0]?.exitReason));

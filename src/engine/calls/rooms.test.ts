@@ -247,6 +247,21 @@ test("a call from a group to one member is shown in their own chat, and not in t
   expect(heardBy(zhou)).toEqual([]);
 });
 
+test("a call of several without a group is shown to those who missed it, each in their own chat", async () => {
+  const roomId = await call(lin, [chen, zhou, he], 0, "" as ConversationId);
+  await invitation(he);
+  await enter(he, roomId);
+  await leave(he, roomId);
+  await leave(lin, roomId);
+  const missed = { recordType: 1, inviteType: 2, word: "对方已取消" };
+  const heardBy = (person: Person) => person.heard("message/receiveEnd").flatMap(({ messages }) => messages);
+  for (const one of [chen, zhou]) {
+    await vi.waitFor(() => expect(heardBy(one)).toMatchObject([{ ...missed, conversationId: chatOf(lin, one) }]));
+  }
+  await he.client.news();
+  expect(heardBy(he)).toEqual([]);
+});
+
 // ---------- Groups ----------
 
 test("in a group call somebody can leave and return, and members who were not called can join", async () => {
