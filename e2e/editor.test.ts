@@ -185,6 +185,7 @@ test("quoting a message mentions its sender, and a recalled message can be edite
     { type: "atUser", content: said.sender },
   ] as const;
   const own = await ask(page, "message/sendMessage", { conversationId, texts: [...texts] });
+  await ask(page, "message/revokeMessage", own.data);
   await handToBox(page, own.data.messageId, "draft");
   await box.getByAltText("[微笑]").waitFor();
   expect(await textIn(page)).toContain(`<b>改@所有人 @${said.senderName}`);

@@ -4,7 +4,6 @@ import { bigIntMoreThanOther } from "../../../../common/bigIntTool.ts";
 import { usePeople } from "../../../components/avatar/people.ts";
 import { useTitle } from "../../../components/conversationTitle/useTitle.ts";
 import { displayText } from "../../../lib/content/content.ts";
-import { getConversationExtInfoFromDb } from "../../../lib/conversation/drafts.ts";
 import { type LastMessage, lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { isOutterConv } from "../../../lib/conversation/rules.ts";
 import { processConvVipInfo } from "../../../lib/conversation/unread.ts";
@@ -75,7 +74,8 @@ export function useRow(entry: () => ConversationEntry) {
       if (conversation.value === shown) target.value = found;
     };
     const { conversationId, lastMessageId, importantUsers } = shown;
-    draft.value = (me.value && getConversationExtInfoFromDb(conversationId, me.value)?.draftText) || "";
+    // Not the stored line, which has the language in which the draft was written.
+    draft.value = displayText(store.readDraft(conversationId).content);
 
     const known = lastMessageCache.get(conversationId);
     if (known?.messageId === lastMessageId) lastMessage.value = known;
