@@ -249,15 +249,17 @@ test("of nine chats, one that refuses the messages is named and the others get t
   );
 });
 
-test("a message that was recalled meanwhile does not block the others, and is reported", async () => {
-  const messages = [await say("一"), await say("二"), await say("三")];
+test("messages that were recalled meanwhile do not block the others, and are reported", async () => {
+  const articles = [{ title: "新规", content: "", url: "https://a.example/1", previewImageUrl: "", uniqid: "" }];
+  const article = { ...(await say("新规")), contentType: ContentType.APPNEWS, articles } as PageMessage;
+  const messages = [await say("一"), await say("二"), article, await say("三")];
   vi.mocked(chooseChats).mockImplementation(async () => {
-    await lin.ask("message/revokeMessage", { messageId: messages[1]!.messageId });
+    for (const { messageId } of messages.slice(1, 3)) await lin.ask("message/revokeMessage", { messageId });
     return [inside];
   });
   expect(await forwardMessages(messages, "oneByOne")).toBe(false);
   expect(await arrived()).toMatchObject([{ richMessage: [{ text: "一" }] }, { richMessage: [{ text: "三" }] }]);
-  const message = expect.stringContaining(": 3条中有1条未收到：消息不存在");
+  const message = expect.stringContaining(": 4条中有2条未收到：消息不存在\n此消息已被撤回");
   expect(show).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ message, buttons: ["我知道了"] }));
 });
 

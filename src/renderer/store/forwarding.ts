@@ -8,7 +8,7 @@ import type { NativeResult } from "../../bridge/native.ts";
 import { ipcInvoke, ipcInvokeWindowIsDestroyed, ipcSendMsgByWinId } from "../../bridge/pageHelpers.ts";
 import type { FavoriteMessage, PageMessage } from "../../bridge/pageMessage.ts";
 import type { ChatTarget, ForwardingToChats } from "../../bridge/relayedMessages.ts";
-import { DISK_FULL, UNREACHABLE } from "../../common/codes/serverError.ts";
+import { DISK_FULL, FAILED, UNREACHABLE } from "../../common/codes/serverError.ts";
 import { isValidHttpUrl } from "../../common/urlHelper.ts";
 import { agrees, ask, toast } from "../lib/appHelper.ts";
 import { askInWindow } from "../lib/askingWindows.ts";
@@ -27,6 +27,7 @@ import {
   isP2pFile,
 } from "../lib/message/kinds.ts";
 import { linkBehind } from "../lib/message/linkBehind.ts";
+import { withoutRecalled } from "../lib/messageAccess/recalled.ts";
 import { withWholeRecords } from "../lib/messageAccess/wholeRecords.ts";
 import { reasonOf } from "../lib/reasonOf.ts";
 import { requestInTime } from "../lib/requestInTime.ts";
@@ -329,7 +330,11 @@ function sendingMessage(message: PageMessage & Partial<FavoriteMessage>, origin:
   if (!link) return passOn;
   const sendLink = sendingLink(link, { namesSite: isArticleMsg(message) });
   // A link is sent as it is, unless people outside need another address for it.
-  return (chat, clientId) => (isLinkMsg(message) && !isExternalConv(chat) ? passOn : sendLink)(chat, clientId);
+  return async (chat, clientId) => {
+    if (isLinkMsg(message) && !isExternalConv(chat)) return passOn(chat, clientId);
+    if (await withoutRecalled(message)) return sendLink(chat, clientId);
+    return { code: FAILED, data: {}, message: t("此消息已被撤回") };
+  };
 }
 
 function recordOf(messages: readonly PageMessage[], { isShareHistory = false } = {}): SendToChat {
