@@ -13,7 +13,7 @@ import {
   rmSync,
   statSync,
 } from "node:fs";
-import { delimiter, join, resolve } from "node:path";
+import { basename, delimiter, join, resolve } from "node:path";
 
 const BUILT_FOLDERS = ["src", "i18n", "static"];
 const BUILT_FILES = ["package.json", "package-lock.json", "vite.config.ts", "vite.host.config.ts"];
@@ -76,7 +76,7 @@ function installDebianPackages(names) {
   const update = apt("update");
   const install = apt("install", "--no-install-recommends", ...names);
   if (install.failed) {
-    const byHand = `sudo apt-get install ${names.join(" ")}`;
+    const byHand = `Install by hand: sudo apt-get install ${names.join(" ")}`;
     giveUp(`Could not install ${names.join(", ")}`, update.output + install.output, byHand);
   }
 }
@@ -90,12 +90,19 @@ function npmPackagesFit() {
   try {
     const installed = packagesOf("node_modules/.package-lock.json");
     return Object.entries(packagesOf("package-lock.json")).every(
-      ([path, { version, optional }]) =>
-        path === "" || installed[path]?.version === version || (optional && !installed[path]),
+      ([path, wanted]) =>
+        path === "" ||
+        installed[path]?.version === wanted.version ||
+        (wanted.optional && !installed[path] && !isBuiltForThisMachine(wanted)),
     );
   } catch {
     return false;
   }
+}
+
+/** Packages bring a ready-built part for each kind of machine. npm may have left out even the one that is needed. */
+function isBuiltForThisMachine({ os, cpu, libc = ["glibc"] }) {
+  return Boolean(os?.includes(process.platform) && cpu?.includes(process.arch) && libc.includes("glibc"));
 }
 
 function packagesOf(file) {
@@ -110,14 +117,20 @@ function packagesOf(file) {
 function installNpmPackages() {
   console.log("Installing npm packages …");
   mkdirSync("dist", { recursive: true });
-  const folder = mkdtempSync(resolve("dist/node-")); // the system's folder for such files may be closed to programs
+  const folders = resolve("dist/node-"); // the system's folder for such files may be closed to programs
+  for (const name of readdirSync("dist").filter((name) => name.startsWith(basename(folders))))
+    rmSync(join("dist", name), { recursive: true }); // left by an installation that was interrupted
+  const folder = mkdtempSync(folders);
   const PATH = [join(folder, "node_modules/.bin"), process.env.PATH].join(delimiter);
-  const npm = (...args) => run(["npm", ...args, "--loglevel=error"], { PATH });
+  // Networks may have certificates of their own, which only the system knows. The distribution's Node trusts them anyway.
+  const env = { PATH, NODE_USE_SYSTEM_CA: "1" };
+  const npm = (...args) => run(["npm", ...args, "--loglevel=error"], env);
   const { version } = packagesOf("package-lock.json")["node_modules/node"];
   const fetched = npm("install", "--prefix", folder, `node-linux-${process.arch}@${version}`);
   const { failed, output } = fetched.failed ? fetched : npm("ci");
   rmSync(folder, { recursive: true });
-  if (failed) giveUp("Could not install the npm packages", output, "npm ci");
+  // By hand, "npm ci" would run with the machine's own Node and leave out parts.
+  if (failed) giveUp("Could not install the npm packages", output, "Try again: npm start");
 }
 
 /** The latest build fits the packages that were installed with it, even when both are older than the sources. */
@@ -172,8 +185,8 @@ function run([program, ...args], env = {}) {
   return { failed: status !== 0, output: error ? `E: ${program} is not installed\n` : stdout + stderr };
 }
 
-function giveUp(what, output, byHand) {
+function giveUp(what, output, wayOut) {
   const [reason = output.trim()] = /^(E:|W: Failed|npm error|npm ERR!|sudo:).*/m.exec(output) ?? [];
-  console.error(`${what} (${reason}). Install by hand: ${byHand}`);
+  console.error(`${what} (${reason}). ${wayOut}`);
   process.exit(1);
 }

@@ -87,6 +87,26 @@ test("build files of another user in the own folder are named, with the command 
   expect(stderr).toMatch(new RegExp(`\\w+ owns dist here,.*sudo chown -R \\w+ "${dist}"\n$`));
 });
 
+test.each([
+  ["leaves alone packages that lack only parts for other machines", "other", { status: 0, stdout: "", stderr: "" }],
+  [
+    "installs again what lacks a part for this machine",
+    process.arch,
+    { status: 1, stdout: "Installing npm packages …\n" },
+  ],
+])("a start %s", (_, cpu, expected) => {
+  const folder = join(bin, "client");
+  const part = { version: "1.0.0", optional: true, os: ["linux"], cpu: [cpu] };
+  const { status, stdout, stderr } = prepareIn(folder, "", true, () => {
+    const wanted = { "": {}, "node_modules/node": { version: "24.0.0" }, "node_modules/part": part };
+    const installed = { "node_modules/node": { version: "24.0.0" } };
+    writeFileSync(join(folder, "package-lock.json"), JSON.stringify({ packages: wanted }));
+    writeFileSync(join(folder, "node_modules/.package-lock.json"), JSON.stringify({ packages: installed }));
+  });
+  expect({ status, stdout, stderr }).toMatchObject(expected);
+  if (status) expect(stderr).toMatch(/Try again: npm start\n$/); // by hand the part would be left out again
+});
+
 /** Those of Debian 12. They read the lock file in their own way, and their Node is older than some packages want it. */
 const OLDEST = [`node-linux-${process.arch}@18.20.4`, "npm@9.2.0"];
 const INSTALLING_MS = 600_000;
