@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
 import { startApp } from "./app.ts";
-import { createGroup, LIN, listOf, messages, openChat, recordOf } from "./chatting.ts";
+import { createGroup, distanceToEnd, field, LIN, listOf, messages, openChat, recordOf } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { conversationsShow } from "./signIn.ts";
@@ -74,6 +74,13 @@ test("300 unread messages in ten chats are all found again despite many interrup
       if (interruptions % 3 === 1 && (await guides().count()) > 0) {
         await guides().first().click();
         await sleep(700);
+        await field(page).fill("好");
+        await page.keyboard.press("Enter");
+        await eventually(async () => expect(await distanceToEnd(page)).toBeLessThan(2));
+        await sleep(600);
+        const known = new Set([...seen, ...(await seenIn(page))]);
+        const isLeft = [...said].some(([id, chat]) => chat === group && !known.has(id));
+        if (isLeft) await guides().filter({ hasText: "条新信息" }).waitFor();
       }
       if (interruptions % 4 === 3) {
         await page.evaluate(() => ipcInvoke("invoke_main_window", "minimize"));

@@ -13,6 +13,7 @@ import { conversationsShow } from "./signIn.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
 const guide = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const toUnseen = (page: Page) => guide(page, /条新信息/);
 const rowOf = (page: Page, id: ConversationId) => page.locator(`[role=option][id="${id}"]`);
 const numberAt = (page: Page, id: ConversationId) => rowOf(page, id).locator("b", { hasText: /^\d+$/ });
 const minimise = (page: Page) => page.evaluate(() => ipcInvoke("invoke_main_window", "minimize"));
@@ -49,7 +50,7 @@ test("after absences and a restart, buttons lead to the first unseen message and
   await minimise(page);
   const first = await talk(chen, group, 30, 12);
   await comeBack(page);
-  await guide(page, "30条新信息").waitFor();
+  await toUnseen(page).waitFor();
   await eventually(async () => expect((await recordOf(page, group)).unreadCount).toBe(0));
 
   // Whoever only passes the beginning has not seen it.
@@ -59,16 +60,17 @@ test("after absences and a restart, buttons lead to the first unseen message and
     view.scrollTo(0, view.scrollHeight);
   });
   await sleep(300); // until it is known what is in sight
-  await guide(page, "30条新信息").waitFor();
+  expect((await recordOf(page, group)).firstMissedId).toBe(first[0]);
+  await toUnseen(page).waitFor();
 
   await minimise(page);
-  await talk(chen, group, 15);
+  const later = await talk(chen, group, 30);
   await comeBack(page);
   await eventually(async () => expect((await recordOf(page, group)).unreadCount).toBe(0));
-  await guide(page, /条新信息/).click();
-  await comesIntoSight(page, first[0]!);
-  await page.locator(`[id="Message:${first[0]}"]`).getByText("以下为新消息").waitFor();
-  await eventually(async () => expect(await readersOf(chen, first[0]!)).toEqual([LIN]));
+  await toUnseen(page).click();
+  await comesIntoSight(page, later[0]!);
+  await page.locator(`[id="Message:${later[0]}"]`).getByText("以下为新消息").waitFor();
+  await eventually(async () => expect(await readersOf(chen, later[0]!)).toEqual([LIN]));
 
   // Somebody is interrupted while reading.
   await openChat(page, other);
@@ -84,8 +86,8 @@ test("after absences and a restart, buttons lead to the first unseen message and
   await rowOf(again, group).getByText("[有人@我]").waitFor();
   await openChat(again, group);
   const next = (await recordOf(again, group)).firstMissedId!;
-  expect(first.slice(1, 12)).toContain(next);
-  await guide(again, /条新信息/).click();
+  expect(later.slice(1)).toContain(next);
+  await toUnseen(again).click();
   await comesIntoSight(again, next);
   await openChat(again, other);
   await openChat(again, group);
@@ -96,6 +98,62 @@ test("after absences and a restart, buttons lead to the first unseen message and
   });
   await call.waitFor({ state: "detached" });
   await rowOf(again, group).getByText("[有人@我]").waitFor({ state: "detached" });
+});
+
+test("whoever answers while catching up is led on to the next one; only the way back gives up the rest", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const [group, other] = [await createGroup(chen, "割接"), await createGroup(chen, "值班")];
+  const unseen = async () => (await recordOf(page, group)).firstMissedId;
+  const ids = await talk(chen, group, 60);
+  await openChat(page, group);
+  await eventually(async () => expect(await unseen()).toBe(ids[0]));
+  await toUnseen(page).click();
+  await comesIntoSight(page, ids[0]!);
+  await eventually(async () => expect(ids.indexOf((await unseen())!)).toBeGreaterThan(2));
+
+  await field(page).click();
+  await page.keyboard.type("ok");
+  await press("Enter");
+  await toUnseen(page).waitFor();
+  await openChat(page, other);
+  await sleep(300); // until it is noted what was seen last
+  const next = (await unseen())!;
+  expect(ids.indexOf(next)).toBeLessThan(15);
+  await openChat(page, group);
+  const [news] = await talk(chen, group, 1);
+  await comesIntoSight(page, news!);
+  await eventually(async () => expect((await recordOf(page, group)).unreadCount).toBe(0));
+  await toUnseen(page).click();
+  await comesIntoSight(page, next);
+  await page.locator(`[id="Message:${next}"]`).getByText("以下为新消息").waitFor();
+
+  await guide(page, "回到最新位置").click();
+  await comesIntoSight(page, news!);
+  await eventually(async () => expect((await recordOf(page, group)).missedCount).toBe(0));
+  await toUnseen(page).waitFor({ state: "detached" });
+});
+
+test("in a group that is only skimmed, the button leads to the latest messages, then to those before", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const [group, other] = [await createGroup(chen, "割接"), await createGroup(chen, "值班")];
+  const days: MessageId[][] = [];
+  for (const count of [25, 25, 14]) {
+    await openChat(page, other);
+    days.push(await talk(chen, group, count));
+    await openChat(page, group);
+    await eventually(async () => expect((await recordOf(page, group)).unreadCount).toBe(0));
+  }
+  await toUnseen(page).click();
+  await comesIntoSight(page, days[2]![0]!);
+  // Whoever reads on to the end is led to the day before.
+  for (let turn = 0; turn < 4; turn++) {
+    await sleep(700);
+    await listOf(page).evaluate((view) => view.scrollBy(0, view.clientHeight * 0.5));
+  }
+  await toUnseen(page).click();
+  await comesIntoSight(page, days[1]![0]!);
 });
 
 test("new messages keep their number and buttons while somebody reads older ones", async () => {
@@ -172,7 +230,7 @@ test("while nobody is at the machine, nothing counts as seen", async () => {
   await eventually(async () => expect(await readersOf(chen, ids.at(-1)!)).toEqual([LIN]));
   await numberAt(page, group).waitFor({ state: "detached" });
   await guide(page, "有人@我").waitFor();
-  await guide(page, "20条新信息").click();
+  await toUnseen(page).click();
   await comesIntoSight(page, ids[0]!);
 });
 

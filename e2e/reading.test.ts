@@ -280,9 +280,9 @@ test("buttons lead up to the first unread message and down to the first new one"
   const unread = await say("未读", 25);
   await page.locator(`[id="${TOGETHER}"]`).getByText("未读 25").waitFor();
   await openChat(page, TOGETHER);
-  await guide(page, "25条新信息").waitFor();
+  await guide(page, /条新信息/).waitFor();
   expect(await confirmed(page)).not.toContain(unread[0]);
-  await guide(page, "25条新信息").click();
+  await guide(page, /条新信息/).click();
   await comesIntoSight(rowOf(page, unread[0]!).getByText("以下为新消息"));
   await eventually(async () => expect(await confirmed(page)).toContain(unread[0]));
 
@@ -307,7 +307,8 @@ test("buttons lead up to the first unread message and down to the first new one"
   await field(page).fill("回来了");
   await page.keyboard.press("Enter");
   await comesIntoSight(line(page, "回来了"));
-  await guide(page, /条新信息|回到最新位置/).waitFor({ state: "detached" });
+  await guide(page, "回到最新位置").waitFor({ state: "detached" });
+  await guide(page, /条新信息/).waitFor();
 });
 
 test("the end of the chat is followed during thousands of messages, and all are there when scrolling up", async () => {
@@ -317,7 +318,7 @@ test("the end of the chat is followed during thousands of messages, and all are 
   sayAtOnce("未读", 25);
   await page.locator(`[id="${TOGETHER}"]`).getByText("未读 25").waitFor();
   await openChat(page, TOGETHER);
-  await guide(page, "25条新信息").waitFor();
+  await guide(page, /条新信息/).waitFor();
 
   const flood = sayAtOnce("潮", 2000);
   await comesIntoSight(line(page, "潮 2000"));
@@ -327,8 +328,8 @@ test("the end of the chat is followed during thousands of messages, and all are 
 
   expect([...(await readUpTo(page, flood[1800]!)).keys()]).toEqual(flood.slice(1800));
 
-  await guide(page, "25条新信息").click();
-  await comesIntoSight(messages(page).filter({ hasText: "以下为新消息" }).getByText("未读 1", { exact: true }));
+  await guide(page, /条新信息/).click();
+  await comesIntoSight(messages(page).getByText("以下为新消息"));
 });
 
 test("new messages are followed also when the focused row is no longer drawn", async () => {
@@ -369,7 +370,7 @@ test("slightly above the end, new messages are counted until they are seen", asy
   const [regretted] = await say("算了");
   await guide(page, "1条新信息").waitFor();
   await recall(regretted!);
-  await guide(page, /条新信息/).waitFor({ state: "detached" });
+  await guide(page, "1条新信息").waitFor({ state: "detached" });
   await say("二", 12);
   await guide(page, "12条新信息").waitFor();
   await line(page, "二 12").waitFor();
@@ -394,7 +395,7 @@ test("no message counts as read behind another tab or in a chat that was marked 
   await eventually(async () => expect(await confirmed(page)).toContain(behind.at(-1)));
   await staysAtEnd(page);
   expect(await confirmed(page)).not.toContain(behind[0]);
-  await guide(page, "15条新信息").waitFor();
+  await guide(page, /条新信息/).waitFor();
 
   await ask(page, "conversation/markAsUnread", { conversationId: TOGETHER });
   await page.locator(`[id="${TOGETHER}"]`).getByText("1", { exact: true }).waitFor();

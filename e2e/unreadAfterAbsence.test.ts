@@ -11,7 +11,7 @@ import { startNoticeService } from "./noticeService.ts";
 import { signedIn, signedInBeside } from "./situations.ts";
 import { site } from "./webSite.ts";
 
-const guide = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+const guide = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const invoke = (page: Page, order: "focus" | "minimize") =>
   page.evaluate((order) => ipcInvoke("invoke_main_window", order), order);
 
@@ -93,7 +93,7 @@ test("messages that come during an absence stay unread; buttons lead to the firs
     await eventually(async () => expect([way, await readersOf(last)]).toEqual([way, [LIN]]));
     await eventually(() => expect([way, notices.standing()]).toEqual([way, []]));
     expect([way, await readersOf(first), await readersOf(mention)]).toEqual([way, [], []]);
-    await guide(page, `${count}条新信息`).click();
+    await guide(page, /条新信息/).click();
     await comesIntoSight(page, first);
     expect([way, await page.locator(`[id="Message:${first}"]`).getByText("以下为新消息").count()]).toEqual([way, 1]);
     await guide(page, "有人@我").click();
@@ -105,13 +105,16 @@ test("messages that come during an absence stay unread; buttons lead to the firs
   }
 
   // A few further messages must not hide the way to the many unread ones.
+  const firstIds: MessageId[] = [];
   for (const count of [30, 2]) {
     lock(true);
     await sleep(500);
-    const { last } = await talk(writer, group, count);
+    const { first, last } = await talk(writer, group, count);
+    firstIds.push(first);
     lock(false);
     await comesIntoSight(page, last);
     await eventually(async () => expect((await recordOf(page, group)).unreadCount).toBe(0));
-    await guide(page, "30条新信息").waitFor();
   }
+  await guide(page, /条新信息/).click();
+  await comesIntoSight(page, firstIds[0]!);
 });

@@ -24,7 +24,10 @@ export interface ConversationRecord {
   unreadCount: number;
   /** Empty when everything is read, also if the person has marked the conversation as unread. */
   firstUnreadId?: MessageId | "";
-  /** How many messages were never seen although newer ones were. `unreadCount` has those that came after these. */
+  /**
+   * How many messages in a row were never seen although newer ones were. Of several such stretches this is the latest.
+   * `unreadCount` has what came after all that was seen.
+   */
   missedCount?: number;
   /** The first of them, if there are any. */
   firstMissedId?: MessageId;

@@ -1,6 +1,7 @@
 import { removeOldDocuments } from "./calls/documents/keeping.ts";
 import { checkCallMembers } from "./calls/upkeep.ts";
 import { endSilentTyping } from "./conversation/typing.ts";
+import { writePostponed } from "./data/postponed.ts";
 import { advanceMeetings } from "./meetings/running.ts";
 import { writeFailuresSoon } from "./message/failures.ts";
 import { lookForEmptyPlaces } from "./message/filePlaces.ts";
@@ -13,6 +14,7 @@ export const timedWorks: readonly TimedWork[] = [
   advanceMeetings,
   removeOldDocuments,
   writeFailuresSoon,
+  writePostponed,
   endSilentTyping,
   expectVisitors,
   lookForEmptyPlaces,

@@ -116,10 +116,10 @@ export interface ConversationStateCommands {
   "conversation/markAsUnread": { args: Conversation; data: void };
   /**
    * With `seenIds` only these messages count as read, and what came before the newest of them stays to be found.
-   * `isCaughtUp` says that the person was led to its beginning and has gone on to the end. Without, all is read.
+   * `givenUpTo` is the last message up to which the person does not want that. Without either, all is read.
    */
   "conversation/clearConversationUnreadCount": {
-    args: Conversation & { seenIds?: readonly MessageId[]; isCaughtUp?: boolean };
+    args: Conversation & { seenIds?: readonly MessageId[]; givenUpTo?: MessageId };
     data: void;
   };
   /** Removes the marks for mentions, receipts, important people and waiting invitations. */

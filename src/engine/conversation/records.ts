@@ -47,7 +47,7 @@ interface Seat {
   mentions: string;
   /** Messages that ask for a read receipt, the newest first. */
   receipts: string;
-  /** Messages that were passed over: how many, and the first of them. */
+  /** The latest stretch of messages that were passed over: how many, and the first of them. */
   missed: string | null;
   /** Those among them that mention this person or ask for a receipt, the oldest first. */
   missedMentions: string;
@@ -137,6 +137,7 @@ function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[])
           AND NOT EXISTS (SELECT 1 FROM marks
             WHERE message = skipped.number AND person = ${viewer} AND (is_deleted OR is_heard))
         WHERE missed.person = ${viewer} AND missed.room = seats.room
+        GROUP BY missed.place ORDER BY missed.place LIMIT 1
       ) AS missed,
       (SELECT json_group_array(json_object('number', said.number, 'id', said.id,
           'atMe', EXISTS (SELECT 1 FROM mentions WHERE mentions.room = said.room AND message = said.number AND person = ${viewer}),

@@ -5,10 +5,11 @@ import { EXTERNAL_FOLDER } from "../../common/conversationKind.ts";
 import { orderTime } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
+import { writeWhenPossible } from "../data/postponed.ts";
 import { newestNumber, post } from "../message/posting.ts";
 import { voiceCommands } from "../message/voices.ts";
 import { Presence } from "../profile/presence.ts";
-import { forgetMissed, noteSeen, skipMissed } from "./missed.ts";
+import { forgetMissed, giveUp, noteSeen } from "./missed.ts";
 import { recordsOfRooms, roomsInside } from "./records.ts";
 import { peerIn, type RoomId, roomOf } from "./rooms.ts";
 import { tellRoom } from "./seats.ts";
@@ -40,8 +41,8 @@ export const state: Handlers<ConversationStateCommands> = {
       change.run`UPDATE seats SET is_marked_unread = 1 WHERE person = ${me} AND room = ${room}`;
     }),
 
-  "conversation/clearConversationUnreadCount": ({ conversationId, seenIds, isCaughtUp }, context) => {
-    if (seenIds) return seeMessages(context, conversationId, seenIds, isCaughtUp);
+  "conversation/clearConversationUnreadCount": ({ conversationId, seenIds, givenUpTo }, context) => {
+    if (seenIds || givenUpTo) return seeMessages(context, conversationId, seenIds ?? [], givenUpTo);
     changeSeat(context, conversationId, (change, room, me) => {
       // The folder has no unread count of its own: the conversations in it are marked as read.
       const inside = conversationId === EXTERNAL_FOLDER ? unreadInside(change, me) : [];
@@ -146,16 +147,16 @@ function seeMessages(
   { organisation, me }: Context,
   conversationId: ConversationId,
   ids: readonly MessageId[],
-  isCaughtUp = false,
+  givenUpTo?: MessageId,
 ): void {
   const place = { room: roomOf(conversationId, me), me };
-  organisation.commit((change) => {
+  writeWhenPossible(organisation, (change) => {
     const isNews = noteSeen(change, place, ids);
-    const isSkipped = isCaughtUp && skipMissed(change, place);
+    const isGivenUp = givenUpTo !== undefined && giveUp(change, place, givenUpTo);
     const marked = change.row`
       UPDATE seats SET is_marked_unread = 0 WHERE person = ${me} AND room = ${place.room} AND is_marked_unread
       RETURNING room`;
-    if (isNews || isSkipped || marked) tellRoom(change, place.room, { only: [me] });
+    if (isNews || isGivenUp || marked) tellRoom(change, place.room, { only: [me] });
   });
 }
 

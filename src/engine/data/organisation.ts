@@ -1,6 +1,6 @@
 import { documentTables } from "../calls/documents/tables.ts";
 import { callTables } from "../calls/tables.ts";
-import { missedTables } from "../conversation/missed.ts";
+import { missedStretches, missedTables } from "../conversation/missed.ts";
 import { addConversations } from "../conversation/sample.ts";
 import {
   absenceColumn,
@@ -122,6 +122,7 @@ export const versions = [
   providerGuessColumns,
   visibleRoomViews,
   messageRightTable,
+  missedStretches,
 ];
 
 export function openOrganisation(file: string): Organisation {

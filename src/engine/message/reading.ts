@@ -5,6 +5,7 @@ import { withFirstOfRecord } from "../../common/largeRecords.ts";
 import type { Handlers } from "../context.ts";
 import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
+import { writeWhenPossible } from "../data/postponed.ts";
 import { switchValue } from "../data/switches.ts";
 import { messagesIn } from "./keeping.ts";
 import { messagesById } from "./records.ts";
@@ -60,7 +61,7 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
   }),
 
   "message/confirmMessage": ({ messageIds }, { organisation, me }) =>
-    organisation.commit((change) => {
+    writeWhenPossible(organisation, (change) => {
       const confirmed = change.rows<{ message: number }>`
         INSERT INTO marks (message, person, is_confirmed)
         SELECT number, ${me}, 1 FROM json_each(${JSON.stringify(messageIds)}) AS asked

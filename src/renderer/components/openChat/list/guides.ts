@@ -1,12 +1,9 @@
-import { computed, type Ref, ref, shallowRef, watch } from "vue";
+import { computed, type Ref, shallowRef, watch } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
 import { bigIntMoreThanOther } from "../../../../common/bigIntTool.ts";
 import { hiddenEditor } from "../../../lib/conversation/rules.ts";
-import { isRevoke } from "../../../lib/message/state.ts";
-import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { t, tc } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
-import type { News } from "../../../store/modules/message/openMessages.ts";
 import type { Reading } from "./reading.ts";
 
 interface Guide {
@@ -30,91 +27,87 @@ function isAbove(id: MessageId, shown: MessageId): boolean {
 }
 
 /**
- * Where the messages begin that were never seen, with a button that leads there. It is hidden while that message is in
- * sight, and gone once it was seen: whoever has only passed it still finds the way back.
+ * Leads to the latest messages that were never in sight, and back to the newest one. The engine knows which they are:
+ * here is only known whether somebody was led to them and still reads there.
  */
-export function useBeginning({ opening, visible, wasSeen, isAtEnd, leadTo }: Reading) {
+export function useUnseen({ visible, wasSeen, isAtEnd, isLedAway, leadTo, leadToNewest }: Reading) {
   const store = useMessage();
-  const news = shallowRef<News>();
-  /** The first new message was not seen yet, and nobody was led there. */
-  const isAhead = ref(false);
-  const isFirstInSight = ref(false);
-  /** What is newer than all that was seen, while it lies below those in sight. */
-  const below = shallowRef<News>();
-  /** The person was led to the first new message, or has found it. */
-  let isFound = false;
-  /** What is new in a conversation that was just opened, until it is known which messages are visible. */
-  let arrived: News | undefined;
+  /** What was the newest message when somebody was led to the unseen ones. Nothing once they are at the end again. */
+  const ledAt = shallowRef<MessageId>();
+  /** The first of those that were given up, until the engine tells others. */
+  const givenUpId = shallowRef<MessageId>();
+  /** Where the line stands. */
+  const firstNewId = shallowRef<MessageId>();
+
+  const isInSight = (id: MessageId) => visible.value.some(({ messageId }) => messageId === id);
+  const isAboveView = (id: MessageId) => visible.value.length > 0 && isAbove(id, visible.value[0]!.messageId);
+  /** Whether somebody who reads on comes to it soon. */
+  const isNext = (id: MessageId) => {
+    const beyondView = placeOf(id) - placeOf(visible.value.at(-1)?.messageId);
+    return !isAboveView(id) && placeOf(id) >= 0 && beyondView <= visible.value.length;
+  };
+
+  const unseen = computed(() => {
+    const conversation = store.currentConversation;
+    if (!conversation || visible.value.length === 0) return undefined;
+    const { unreadCount, firstUnreadId, missedCount = 0, firstMissedId, lastMessageId } = conversation;
+    // What comes while its end is in sight is read at once, and does not hide the way to earlier ones.
+    const isWaiting = unreadCount > 0 && firstUnreadId && (!isAtEnd.value || isAboveView(firstUnreadId));
+    if (isWaiting) return { firstId: firstUnreadId, count: unreadCount, isReadOn: ledAt.value === lastMessageId };
+    if (!firstMissedId || missedCount === 0) return undefined;
+    return { firstId: firstMissedId, count: missedCount, isReadOn: ledAt.value !== undefined };
+  });
 
   watch(
     () => store.currentConversationId,
     () => {
-      news.value = undefined;
-      below.value = undefined;
-      isAhead.value = false;
-      isFound = false;
-      arrived = undefined;
+      ledAt.value = undefined;
+      firstNewId.value = undefined;
     },
     { flush: "sync" },
   );
-  watch([opening, () => store.news], ([state, found]) => {
-    if (state === "done" && found.firstId) arrived = found;
+  watch(isAtEnd, (isEnd) => {
+    if (isEnd) ledAt.value = undefined;
+  });
+  // The line does not move while somebody reads on from it. Only now it is known what is in sight after a jump.
+  watch(visible, () => {
+    const firstId = unseen.value?.firstId;
+    const isRead = firstNewId.value && isInSight(firstNewId.value);
+    if (firstId && !isRead && !isNext(firstId)) firstNewId.value = firstId;
   });
 
-  watch(visible, (entries) => {
-    const [top] = entries;
-    if (!top) return;
-    const isInSight = (id: MessageId | undefined) => entries.some(({ messageId }) => messageId === id);
-    if (arrived) {
-      // A few more messages that are read at once change nothing about the earlier ones.
-      const isReadAtOnce = isAhead.value && isAtEnd.value && arrived.unreadCount <= entries.length;
-      const isSeenWhole = isInSight(arrived.firstId) && isAtEnd.value;
-      if (!isReadAtOnce) {
-        news.value = isSeenWhole ? undefined : arrived;
-        isAhead.value = !isSeenWhole;
-        isFound = false;
-      }
-      below.value = arrived;
-      arrived = undefined;
-    }
-    const firstId = news.value?.firstId;
-    isFirstInSight.value = isInSight(firstId);
-    if (firstId && wasSeen(firstId)) {
-      isAhead.value = false;
-      isFound = true;
-    }
-    const firstBelow = below.value?.firstUnreadId;
-    const isBelow = firstBelow && !isAtEnd.value && !isInSight(firstBelow) && !isAbove(firstBelow, top.messageId);
-    if (!isBelow) below.value = undefined;
-    const newest = store.currMessages.at(-1)?.messageId;
-    if (isAtEnd.value && newest && wasSeen(newest)) goOn();
-  });
-
-  /** The person goes on to the newest message. If they had found the first new one, they want no way back to it. */
-  function goOn(): void {
-    if (isFound) store.skipMissed();
-    isFound = false;
-  }
-
-  const beginning: GuideToMessage = {
+  const toUnseen: GuideToMessage = {
     text: computed(() => {
-      // The way down leads there too.
-      const isNextBelow = below.value !== undefined && below.value.firstUnreadId === news.value?.firstId;
-      const isWanted = isAhead.value && !isFirstInSight.value && !isNextBelow;
-      return isWanted && news.value ? tc("{a}条新信息", news.value.count) : "";
+      if (!unseen.value) return "";
+      const { firstId, count, isReadOn } = unseen.value;
+      const isKnown = isInSight(firstId) || wasSeen(firstId) || firstId === givenUpId.value;
+      return isKnown || (isReadOn && isNext(firstId)) ? "" : tc("{a}条新信息", count);
     }),
-    isAbove: computed(() => {
-      const [top] = visible.value;
-      const firstId = news.value?.firstId;
-      return firstId !== undefined && top !== undefined && isAbove(firstId, top.messageId);
-    }),
+    isAbove: computed(() => Boolean(unseen.value && isAboveView(unseen.value.firstId))),
     async follow() {
-      isAhead.value = false;
-      isFound = true;
-      if (news.value?.firstId) await leadTo(news.value.firstId);
+      const newestId = store.currentConversation?.lastMessageId;
+      if (!unseen.value) return;
+      const { firstId } = unseen.value;
+      firstNewId.value = firstId;
+      if ((await leadTo(firstId)) && !isAtEnd.value) ledAt.value = newestId;
     },
   };
-  return { firstNewId: computed(() => news.value?.firstId), beginning, below, goOn };
+
+  const toNewest: Guide = {
+    text: computed(() => {
+      if (toUnseen.text.value && !toUnseen.isAbove.value) return "";
+      const isAway = !isAtEnd.value && (isLedAway.value || store.haveMoreNew);
+      return isAway && !hiddenEditor(store.currentConversation) ? t("回到最新位置") : "";
+    }),
+    /** Whoever was led to the unseen messages and goes back does not want to read the others. */
+    async follow() {
+      const [conversationId, newestId, firstId] = [store.currentConversationId, ledAt.value, unseen.value?.firstId];
+      if (!(await leadToNewest()) || !conversationId || !newestId) return;
+      givenUpId.value = firstId;
+      store.giveUpTo(conversationId, newestId);
+    },
+  };
+  return { firstNewId, toUnseen, toNewest };
 }
 
 /** Leads to the messages that mention this person or want a receipt, until each of them was seen. */
@@ -143,69 +136,6 @@ export function useMentionsAndReceipts(
       const [first, ...others] = waiting.value;
       waiting.value = others;
       if (first) await find(first);
-    },
-  };
-}
-
-/**
- * The button that leads to messages received while somebody reads older ones, and from there to the end. It gives way
- * to `beginning` while that one leads down.
- */
-export function useDownGuide(
-  reading: Reading,
-  { firstNewId, beginning, below, goOn }: ReturnType<typeof useBeginning>,
-): Guide {
-  const { isAtEnd, isLedAway, visible, leadTo, leadToNewest } = reading;
-  const store = useMessage();
-  /** The new messages that have not been visible yet, although they may be listed already. */
-  const counted = shallowRef<ReadonlySet<MessageId>>(new Set());
-
-  watch(
-    () => store.arrivedIds,
-    (ids) => {
-      if (!isAtEnd.value || store.haveMoreNew) counted.value = new Set([...counted.value, ...ids]);
-    },
-    { flush: "sync" },
-  );
-  // These are counted there already.
-  watch(below, (news) => {
-    if (news) counted.value = new Set();
-  });
-  watch([() => store.currentConversationId, isAtEnd], ([id, isEnd], [left]) => {
-    if (isEnd || id !== left) counted.value = new Set();
-  });
-  watch(visible, (entries) => {
-    if (counted.value.size === 0) return;
-    const lastSeen = placeOf(entries.at(-1)?.messageId);
-    const passed = new Set(store.currMessages.slice(0, lastSeen + 1).map(({ messageId }) => messageId));
-    counted.value = new Set([...counted.value].filter((id) => !passed.has(id)));
-  });
-
-  /** Leaves out messages that were deleted or recalled since. */
-  const waiting = computed(() => {
-    if (counted.value.size === 0) return [];
-    const listed = store.currMessages.filter(({ uniqid }) => !isRevoke(message_cache.getMessage(uniqid)));
-    const existing = new Set([...listed.map(({ messageId }) => messageId), ...store.newMessageIds]);
-    return [...counted.value].filter((id) => existing.has(id));
-  });
-
-  return {
-    text: computed(() => {
-      if (beginning.text.value && !beginning.isAbove.value) return "";
-      const count = (below.value?.unreadCount ?? 0) + waiting.value.length;
-      if (count > 0) return tc("{a}条新信息", count);
-      const isAway = !isAtEnd.value && (isLedAway.value || store.haveMoreNew);
-      return isAway && !hiddenEditor(store.currentConversation) ? t("回到最新位置") : "";
-    }),
-    async follow() {
-      const first = below.value?.firstUnreadId ?? waiting.value[0];
-      if (!first) {
-        goOn();
-        return leadToNewest();
-      }
-      below.value = undefined;
-      await (first === firstNewId.value ? beginning.follow() : leadTo(first));
-      if (placeOf(first) >= 0) counted.value = new Set();
     },
   };
 }

@@ -93,14 +93,19 @@ export function useReading(element: Ref<HTMLElement | null>) {
     return answer === true;
   }
 
-  /** Moves to a message that may not be listed yet. */
-  async function leadTo(messageId: MessageId): Promise<void> {
+  /** Moves to a message that may not be listed yet. Answers whether it is shown now. */
+  async function leadTo(messageId: MessageId): Promise<boolean> {
     const isListed = store.currMessages.some((entry) => entry.messageId === messageId);
-    if (isListed || isRead(await store.loadMsgItemCurrMessageById(messageId))) await showRow(messageId);
+    if (!isListed && !isRead(await store.loadMsgItemCurrMessageById(messageId))) return false;
+    await showRow(messageId);
+    return true;
   }
 
-  async function leadToNewest(): Promise<void> {
-    if (!store.haveMoreNew || isRead(await store.showNewest())) await showEnd();
+  /** Answers whether the newest message is shown now. */
+  async function leadToNewest(): Promise<boolean> {
+    if (store.haveMoreNew && !isRead(await store.showNewest())) return false;
+    await showEnd();
+    return true;
   }
 
   let foundTimer: ReturnType<typeof setTimeout> | undefined;

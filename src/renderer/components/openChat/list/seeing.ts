@@ -4,7 +4,6 @@ import { ipcGetCurrentWinId, ipcInvoke } from "../../../../bridge/pageHelpers.ts
 import { log } from "../../../lib/log.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { MessageEntry } from "../../../store/modules/message/messageList.ts";
-import { useUser } from "../../../store/modules/User.ts";
 import { SEEN_AFTER_MS, useIsSeen } from "../../../store/seen.ts";
 import { isMostlyIn, messageIdOf, rowsInSight } from "../../messages/list/geometry.ts";
 import type { Scroller } from "../../messages/list/scroller.ts";
@@ -14,7 +13,6 @@ const LOOKS_EVERY_MS = 100;
 /** Tells the store which messages of the open conversation were seen. */
 export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => boolean) {
   const store = useMessage();
-  const user = useUser();
   const isSeen = useIsSeen();
   const visible = shallowRef<readonly MessageEntry[]>([]);
   /** Since when each message in sight has been there. */
@@ -73,7 +71,8 @@ export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => bool
 
     const ids = new Set(rows.map(messageIdOf));
     const entries = store.currMessages.filter(({ messageId }) => ids.has(messageId));
-    const seen = entries.filter(isDue);
+    // What was marked as unread by hand stays so until it is chosen again.
+    const seen = store.currentConversation?.markUnRead ? [] : entries.filter(isDue);
     for (const { messageId } of seen) seenIds.add(messageId);
     store.confirmMessage(seen);
     store.noteSeen(seen);
@@ -99,16 +98,10 @@ export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => bool
 
   onMounted(checkFocus);
 
-  // Messages read without a connection are reported when the connection is back.
-  watch(
-    [isSeen, () => store.currentConversationEntry, isOpen, () => user.isNetWorkUnavailable],
-    ([isNow], [wasBefore]) => {
-      if (!isNow) lookAway();
-      if (!isNow || !isOpen()) return;
-      if (!wasBefore) store.noteNews();
-      lookSoon();
-    },
-  );
+  watch([isSeen, () => store.currentConversationEntry, isOpen], ([isNow]) => {
+    if (!isNow) lookAway();
+    else if (isOpen()) lookSoon();
+  });
 
   return {
     visible: computed(() => visible.value),

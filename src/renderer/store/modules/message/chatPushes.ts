@@ -3,7 +3,6 @@ import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { Pushes } from "../../../../bridge/pushes.ts";
 import { getConversationVisibleMsg, setConversationVisibleMsg } from "../../../lib/conversation/places.ts";
-import { getIsControlMsg } from "../../../lib/message/events.ts";
 import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { getMessagesByIds } from "../../../lib/messageAccess/messages.ts";
 import { isListed } from "./messageList.ts";
@@ -27,17 +26,15 @@ export function chatPushes(
 
   /** New messages are only counted while somebody reads older ones. */
   function receive(received: PageMessage[]): void {
-    const { haveMoreNew, newMessageIds, arrivedIds } = messages;
+    const { haveMoreNew, arrivedIds } = messages;
     const isAtEnd = !haveMoreNew.value && !getConversationVisibleMsg(received[0]!.conversationId);
     const news = received.filter((message) => !isListed(message));
-    const written = news.filter(({ contentType }) => !getIsControlMsg(contentType)).map(({ messageId }) => messageId);
     if (isAtEnd) messages.ADD_MESSAGES(received);
     else {
       messages.ADD_MESSAGES(received.filter(isListed));
       haveMoreNew.value ||= news.length > 0;
-      newMessageIds.value = [...new Set([...newMessageIds.value, ...written])];
     }
-    arrivedIds.value = written;
+    arrivedIds.value = news.map(({ messageId }) => messageId);
   }
 
   /**
@@ -65,25 +62,10 @@ export function chatPushes(
     messages.take(() => getMessagesByIds(listed()), messages.RENEW_MESSAGES);
   }
 
-  function recall(recalled: PageMessage[]): void {
-    messages.RENEW_MESSAGES(recalled);
-    forgetNews(recalled.map(({ messageId }) => messageId));
-  }
-
-  function remove(ids: MessageId[]): void {
-    messages.DEL_MESSAGES(ids);
-    forgetNews(ids);
-  }
-
-  function forgetNews(ids: MessageId[]): void {
-    const { newMessageIds } = messages;
-    newMessageIds.value = newMessageIds.value.filter((id) => !ids.includes(id));
-  }
-
   function removeAll(id: ConversationId): void {
     setConversationVisibleMsg(id, undefined);
     messages.CLEAR_CURR_MESSAGES();
-    messages.setMoreNew(false);
+    messages.haveMoreNew.value = false;
   }
 
   /** Ignores pushes about other things. */
@@ -102,7 +84,7 @@ export function chatPushes(
         addMessages(eventData.messages, receive);
         break;
       case "message/didRevoked":
-        addMessages(eventData.messages, recall);
+        addMessages(eventData.messages, messages.RENEW_MESSAGES);
         break;
       case "message/approvedPermission":
         addMessages(eventData.messages, messages.RENEW_MESSAGES);
@@ -114,7 +96,7 @@ export function chatPushes(
         if (isOpen(eventData)) reread(eventData.conversationId, eventData.messageIdList);
         break;
       case "message/didDelete":
-        messages.inTurn(() => remove(eventData.messageIds));
+        messages.inTurn(() => messages.DEL_MESSAGES(eventData.messageIds));
         break;
       case "conversation/batchMessagesDidDelete":
         if (isOpen(eventData)) messages.inTurn(() => removeAll(eventData.conversationId));

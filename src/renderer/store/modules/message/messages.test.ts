@@ -230,17 +230,17 @@ test("the whole conversation can be loaded upwards without a gap", async () => {
   expect(shown()).toEqual(await newest(1000));
 });
 
-test("while older messages are read, new ones are counted, and the reading position is restored", async () => {
+test("while older messages are read, new ones wait at the end, and the reading position is restored", async () => {
   await open();
   const store = useMessage();
   const place = store.currMessages[2]!.messageId;
   store.rememberPlace(place);
   const before = shown();
-  const ids = await sayMany(chen, group, 25);
+  await sayMany(chen, group, 25);
   const news = await pushes();
   hear([...news, ...news]);
-  await eventually(() => expect(store.newMessageIds).toEqual(ids));
-  expect([shown(), store.haveMoreNew]).toEqual([before, true]);
+  await eventually(() => expect(store.haveMoreNew).toBe(true));
+  expect(shown()).toEqual(before);
 
   store.clearSelectConvUnreadCount();
   hear(await pushes());
@@ -250,7 +250,6 @@ test("while older messages are read, new ones are counted, and the reading posit
   expect(store.haveMoreNew).toBe(true);
   while (store.haveMoreNew) await store.loadConversationMessage("bottom");
   expect(shown()).toEqual(await newest());
-  expect(store.newMessageIds).toEqual([]);
 });
 
 test("sending a message while reading older ones leads to the end", async () => {

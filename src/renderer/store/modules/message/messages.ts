@@ -42,10 +42,7 @@ export function messageActions(state: MessageState) {
   return {
     currMessages: messages.currMessages,
     DEL_MESSAGES: messages.DEL_MESSAGES,
-    news: computed(() => messages.news.value),
-    noteNews: messages.noteNews,
     haveMoreNew: computed(() => messages.haveMoreNew.value),
-    newMessageIds: computed(() => messages.newMessageIds.value),
     arrivedIds: computed(() => messages.arrivedIds.value),
     scrollToBottomAuto: computed(() => messages.scrollToBottomAuto.value),
     setScrollToBottomAuto(isWanted: boolean): void {

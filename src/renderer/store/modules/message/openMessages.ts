@@ -1,5 +1,4 @@
 import { ref, shallowRef, watch } from "vue";
-import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { leavePlace } from "../../../lib/conversation/places.ts";
@@ -13,63 +12,25 @@ import { messageMutations } from "./messageList.ts";
 import type { MessageState } from "./state.ts";
 import { createTurns } from "./turns.ts";
 
-/** What was new when the conversation was opened, or when its reader came back to it. */
-export interface News {
-  /** How many messages were never seen. */
-  count: number;
-  /** How many of these are newer than all that were seen. */
-  unreadCount: number;
-  firstUnreadId?: MessageId;
-  /** The first of all. */
-  firstId?: MessageId;
-}
-
-const NO_NEWS: News = { count: 0, unreadCount: 0 };
-
-function newsIn({ missedCount = 0, ...record }: ConversationRecord): News {
-  // A conversation that was marked as unread by hand has a number, but nothing new.
-  const firstUnreadId = record.firstUnreadId || undefined;
-  const unreadCount = firstUnreadId ? record.unreadCount : 0;
-  const firstId = missedCount > 0 ? record.firstMissedId : firstUnreadId;
-  return { count: unreadCount + missedCount, unreadCount, firstUnreadId, firstId };
-}
-
 export type OpenMessages = ReturnType<typeof openMessages>;
 
 /** The messages of the open conversation, and which part of it is loaded. */
 export function openMessages(state: MessageState, onListed: (messages: PageMessage[]) => void) {
   const list = messageMutations();
   const turns = createTurns();
-  /** What is seen is no longer new, so this is noted before. */
-  const news = shallowRef<News>(NO_NEWS);
   /** There are newer messages than those in the list. */
   const haveMoreNew = ref(false);
-  /** Messages that have come while somebody read older ones. They are not listed yet. */
-  const newMessageIds = shallowRef<readonly MessageId[]>([]);
-  /**
-   * The latest of these, or messages that were listed at once: the view of the list knows whether they are in sight.
-   */
+  /** What has come last. It is not listed while somebody reads older messages. */
   const arrivedIds = shallowRef<readonly MessageId[]>([]);
   /** Set when somebody has just written: the view then scrolls to the end. */
   const scrollToBottomAuto = ref(false);
 
-  function setMoreNew(isMore: boolean): void {
-    haveMoreNew.value = isMore;
-    if (!isMore) newMessageIds.value = [];
-  }
-
-  function noteNews(): void {
-    const conversation = state.currentConversationId && conversation_cache.peekConv(state.currentConversationId);
-    news.value = conversation ? newsIn(conversation) : NO_NEWS;
-  }
-
   function change(_: unknown, left: ConversationId | ""): void {
     if (left) leavePlace(left, conversation_cache.peekConv(left)?.unreadCount ?? 0);
-    noteNews();
     turns.end();
     list.CLEAR_CURR_MESSAGES();
     clearForwardMsgsBriefFromCache();
-    setMoreNew(false);
+    haveMoreNew.value = false;
     scrollToBottomAuto.value = false;
   }
 
@@ -124,12 +85,8 @@ export function openMessages(state: MessageState, onListed: (messages: PageMessa
     begin: turns.begin,
     take,
     inTurn,
-    news,
-    noteNews,
     haveMoreNew,
-    newMessageIds,
     arrivedIds,
-    setMoreNew,
     scrollToBottomAuto,
   };
 }

@@ -1,4 +1,4 @@
-import type { MessageId } from "../../../../bridge/ids.ts";
+import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import { placeLeft, setConversationVisibleMsg } from "../../../lib/conversation/places.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { isLocalNotice } from "../../../lib/message/notices.ts";
@@ -25,9 +25,7 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
     if (!id) return undefined;
     height = heightForMessages;
     messages.begin();
-    // On another try there may be more unread messages.
-    if ((conversation_cache.peekConv(id)?.unreadCount ?? 0) > messages.news.value.unreadCount) messages.noteNews();
-    const { unreadCount } = messages.news.value;
+    const unreadCount = unreadIn(id);
     const place = placeLeft(id, unreadCount);
     const isShown = place ? await loadMsgItemCurrMessageById(place) : false;
     return isShown === false ? showNewest(unreadCount) : isShown;
@@ -42,7 +40,7 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
       () => getConversationMessages(id, { count }),
       (page) => {
         messages.SET_CONVERSATIONMESSAGE(page);
-        messages.setMoreNew(false);
+        messages.haveMoreNew.value = false;
         setConversationVisibleMsg(id, undefined);
       },
     );
@@ -67,7 +65,7 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
       },
       (page) => {
         messages.SET_CONVERSATIONMESSAGE(page);
-        messages.setMoreNew(isMore);
+        messages.haveMoreNew.value = isMore;
       },
     );
   }
@@ -89,7 +87,7 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
       },
       (page) => {
         messages.ADD_MESSAGES(page, direction);
-        if (isNew) messages.setMoreNew(count === PAGE_SIZE);
+        if (isNew) messages.haveMoreNew.value = count === PAGE_SIZE;
       },
     );
     return isRead && count;
@@ -114,6 +112,12 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
     keepNewest,
     rememberPlace,
   };
+}
+
+/** A conversation that was marked as unread by hand has a number, but nothing new. */
+function unreadIn(id: ConversationId): number {
+  const { firstUnreadId, unreadCount = 0 } = conversation_cache.peekConv(id) ?? {};
+  return firstUnreadId ? unreadCount : 0;
 }
 
 /** Enough messages to fill the view and to begin above the unread ones. */

@@ -60,25 +60,21 @@ export function readStateActions(
   }
 
   /** Called again and again with whatever has been in sight for long enough. */
-  async function noteSeen(entries: readonly MessageEntry[]): Promise<void> {
+  function noteSeen(entries: readonly MessageEntry[]): void {
     const conversation = openRecord();
     if (!conversation) return;
     const { conversationId } = conversation;
     const folder = isHiddenAppConversation(conversation) && conversation_cache.peekConv(APP_FOLDER);
     if (folder && folder.unreadCount > 0) ipcClearConversationUnreadCountByConversationId(APP_FOLDER);
-    const told = toldIds;
-    const seenIds = entries.flatMap(({ messageId }) => (told.has(messageId) ? [] : messageId));
+    const seenIds = entries.flatMap(({ messageId }) => (toldIds.has(messageId) ? [] : messageId));
     if (seenIds.length === 0 || !hasNews(conversation)) return;
-    for (const id of seenIds) told.add(id);
-    const { code } = await request("conversation/clearConversationUnreadCount", { conversationId, seenIds });
-    if (code !== 0) for (const id of seenIds) told.delete(id);
+    for (const id of seenIds) toldIds.add(id);
+    request("conversation/clearConversationUnreadCount", { conversationId, seenIds });
   }
 
-  /** The person was led to the first message that was never seen, and has gone on to the newest. */
-  function skipMissed(): void {
-    const { conversationId, missedCount = 0 } = openRecord() ?? {};
-    if (!conversationId || missedCount === 0) return;
-    request("conversation/clearConversationUnreadCount", { conversationId, seenIds: [], isCaughtUp: true });
+  /** The person does not want to be led to what they have missed up to this message. */
+  function giveUpTo(conversationId: ConversationId, messageId: MessageId): void {
+    request("conversation/clearConversationUnreadCount", { conversationId, givenUpTo: messageId });
   }
 
   /** Whether the end of the open conversation is in sight. It is watched once its newest message was seen. */
@@ -140,7 +136,7 @@ export function readStateActions(
   return {
     watched: computed(() => watched.value),
     noteSeen,
-    skipMissed,
+    giveUpTo,
     noteWatched,
     clearSelectConvUnreadCount,
     confirmMessage,
