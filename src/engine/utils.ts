@@ -31,12 +31,10 @@ export const utils: Handlers<UtilsCommands> = {
   },
 
   "utils/lookUpPath": ({ path }, context) => {
-    const { installation, organisation, me } = context;
+    const { installation, me } = context;
     const known =
       installation.row`SELECT 1 FROM local_files WHERE path = ${path} AND owner = ${me}` ??
-      organisation.row`
-        SELECT 1 FROM messages WHERE sender = ${me} AND state <> 'sent'
-          AND CASE WHEN json_valid(content) THEN content ->> 'path' = ${path} END`;
+      installation.row`SELECT 1 FROM outgoing_files WHERE path = ${path}`;
     return { downloadFolder: downloadFolderOf(context), isOfMessage: known !== undefined };
   },
 

@@ -41,9 +41,9 @@ export const chatEventHandlers: EventHandlers<ChatEvents> = {
     return [{ eventName: "conversation/setCollected", eventData: { conversations } }];
   },
 
-  messagesSent: ({ ids, session: sender }, { session, organisation }) => {
-    const eventName = session.fingerprint === sender ? "message/sendEnd" : "message/receiveEnd";
-    return pushesOf(eventName, seen(ids, { session, organisation }));
+  messagesSent: ({ ids, session: sender }, context) => {
+    const eventName = context.session.fingerprint === sender ? "message/sendEnd" : "message/receiveEnd";
+    return pushesOf(eventName, seen(ids, context));
   },
 
   messagesRevoked: ({ ids }, context) => pushesOf("message/didRevoked", seen(ids, context)),
@@ -51,10 +51,11 @@ export const chatEventHandlers: EventHandlers<ChatEvents> = {
   messagesRewritten: ({ ids }, context) =>
     seen(ids, context).map((eventData) => ({ eventName: "conversation/sysMessageUpdate", eventData })),
 
-  permissionApproved: ({ id, userIds }, { session, organisation }) => {
+  permissionApproved: ({ id, userIds }, context) => {
+    const { session } = context;
     if (!session.userId || !userIds.includes(session.userId)) return [];
     // The applicant is not in the conversation that contains the request.
-    const messages = messagesById(organisation, userIds[0]!, [id]);
+    const messages = messagesById(context, userIds[0]!, [id]);
     return [{ eventName: "message/approvedPermission", eventData: { messages } }];
   },
 
@@ -96,8 +97,9 @@ function tellOfCrowd(room: RoomId, context: Context): void {
 
 type Listener = Pick<Context, "session" | "organisation">;
 
-function seen(ids: MessageId[], { session, organisation }: Listener): MessageRecord[] {
-  return session.userId ? messagesById(organisation, session.userId, ids) : [];
+function seen(ids: MessageId[], context: Context): MessageRecord[] {
+  const { userId } = context.session;
+  return userId ? messagesById(context, userId, ids) : [];
 }
 
 /** Groups messages by conversation, as pages expect them. */

@@ -39,7 +39,7 @@ export async function searchHistory(asked: PlaceSearch, context: Context) {
   );
   const groups = [...hits.values()];
   // One query for all conversations is several times faster than one for each.
-  const messages = messagesById(organisation, me, groups.flat()).map((message) => excerpt(message, search.words));
+  const messages = messagesById(context, me, groups.flat()).map((message) => excerpt(message, search.words));
   const records = new Map(messages.map((message) => [message.messageId, message]));
   return {
     conversations: found.filter(({ appId }) => appId === undefined),

@@ -10,7 +10,7 @@ import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { storedFile } from "../message/files.ts";
-import { messagesById } from "../message/records.ts";
+import { messagesById, type Stores } from "../message/records.ts";
 import { plainName } from "../names.ts";
 import { documentFolder } from "./content.ts";
 import { addDocument, documentWith } from "./documents.ts";
@@ -40,10 +40,10 @@ export const saving: Handlers<Pick<DriveContentCommands, SavingCommand>> = {
     return new AnswerWithFields({ item }, undefined);
   },
 
-  "cabora/saveFileToCabora": ({ fatherId, ...asked }, { organisation, me }) => {
+  "cabora/saveFileToCabora": ({ fatherId, ...asked }, { organisation, installation, me }) => {
     organisation.commit((change) => {
       const place = placeFor(change, { me }, fatherId);
-      const found = fileIn(change, { me }, asked);
+      const found = fileIn({ organisation: change, installation, me }, asked);
       refuseWhenFull(change, place, found.size);
       addItem(change, me, place, { kind: "file", ...found }, organisationTime(change));
     });
@@ -105,8 +105,9 @@ interface Found {
 }
 
 /** The file of a message. Its bytes are shared, and stay when the message is deleted. */
-function fileIn(organisation: Reader, { me }: Pick<Context, "me">, { messageId, fileId }: DriveSaving): Found {
-  const [message] = messagesById(organisation, me, [messageId]);
+function fileIn(asking: Stores & Pick<Context, "me">, { messageId, fileId }: DriveSaving): Found {
+  const { organisation, me } = asking;
+  const [message] = messagesById(asking, me, [messageId]);
   if (!message || message.flag & MessageFlag.kIsRevoke) throw new Refusal(FAILED, i18n.t("消息不存在"));
   if (!fileId || idIn(message) !== fileId) throw new Refusal(FAILED, i18n.t("文件不存在"));
   if (driveFile(organisation, fileId)) {

@@ -63,7 +63,7 @@ export function tellSender(
   id: MessageId,
   more: Partial<MessageRecord> = {},
 ): void {
-  const messages = messagesById(context.organisation, context.me, [id]);
+  const messages = messagesById(context, context.me, [id]);
   if (messages.length === 0) return;
   const eventData: Pushes[SendPush] = {
     messages: messages.map((message) => ({ ...message, ...more }) as MessageRecord),
@@ -142,7 +142,7 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
     noteStopped(id, error);
     if (session.userId !== sender) return;
     if (!(error instanceof Cancelled)) return tellSender(context, "message/sendFailed", id, { sendStatus: "sendFail" });
-    const messages = messagesById(organisation, context.me, [id]);
+    const messages = messagesById(context, context.me, [id]);
     push({
       eventName: "message/sendEnd",
       eventData: { code: TransferFailure.cancelled, messages, data: JSON.stringify({ messages }) },

@@ -153,10 +153,10 @@ function sorted(
  */
 const knownUnreadable = new Set<MessageId>();
 
-function readableOnes({ organisation, me }: Context, page: (unreadable: string) => Found[]): WithFile[] {
+function readableOnes(context: Context, page: (unreadable: string) => Found[]): WithFile[] {
   for (;;) {
     const ids = page(JSON.stringify([...knownUnreadable])).map(({ id }) => id);
-    const messages = messagesById(organisation, me, ids);
+    const messages = messagesById(context, context.me, ids);
     const files = messages.filter(hasFile);
     if (files.length === messages.length) return files;
     for (const message of messages) if (!hasFile(message)) knownUnreadable.add(message.messageId);

@@ -119,14 +119,14 @@ interface Answer {
 }
 
 export async function searchConversation(asked: MessageSearch, context: Context): Promise<Answer> {
-  const { organisation, me } = context;
+  const { me } = context;
   const { conversationId, startTime, endTime, pageIndex = 1, pageCount } = asked;
   const room = roomOf(conversationId, me);
   const words = trimmed(asked.converKeywords ?? []);
   const senders = asked.senderId ? [String(asked.senderId) as UserId] : [];
   const isNarrowed = words.length > 0 || senders.length > 0;
   if (!isNarrowed && !pageCount) {
-    const messages = messagesById(organisation, me, firstOfEachDay(context, room, startTime, endTime));
+    const messages = messagesById(context, me, firstOfEachDay(context, room, startTime, endTime));
     return { totalSize: messages.length, messages };
   }
   const most = pageCount || MOST_IN_A_CONVERSATION;
@@ -134,7 +134,7 @@ export async function searchConversation(asked: MessageSearch, context: Context)
   const { totalSize, ids } = isNarrowed
     ? await hitsIn(context, room, { words, senders, startTime, endTime, skipped, most })
     : saidIn(context, room, { startTime, endTime, skipped, most });
-  return { totalSize, messages: messagesById(organisation, me, pageCount ? ids : ids.reverse()) };
+  return { totalSize, messages: messagesById(context, me, pageCount ? ids : ids.reverse()) };
 }
 
 interface Page {

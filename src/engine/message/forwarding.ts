@@ -21,7 +21,7 @@ import { sendOnce } from "./sending.ts";
 
 export const forwarding: Handlers<Pick<MessageCommands, "message/forwardMessage">> = {
   "message/forwardMessage": (asked, context) => {
-    const { organisation, me } = context;
+    const { me } = context;
     const sources = messagesIn(context, idsIn(asked), asked.collectionId).filter(
       ({ flag, isForwardableMessage }) => isForwardableMessage && !(flag & MessageFlag.kIsRevoke),
     );
@@ -32,7 +32,7 @@ export const forwarding: Handlers<Pick<MessageCommands, "message/forwardMessage"
       const content = fileInside(first.forwardMessage, wanted);
       if (!content) throw new Refusal(FAILED, i18n.t("消息不存在"));
       return {
-        messages: messagesById(organisation, me, [sendOnce(context, targetConversationId, () => content, clientId)]),
+        messages: messagesById(context, me, [sendOnce(context, targetConversationId, () => content, clientId)]),
       };
     }
     const contents =
@@ -50,7 +50,7 @@ export const forwarding: Handlers<Pick<MessageCommands, "message/forwardMessage"
     const ids = contents.map((content, at) =>
       sendOnce(context, targetConversationId, () => content, clientId && at > 0 ? `${clientId}.${at}` : clientId),
     );
-    return { messages: messagesById(organisation, me, ids) };
+    return { messages: messagesById(context, me, ids) };
   },
 };
 

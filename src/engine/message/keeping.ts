@@ -32,7 +32,7 @@ const PAGE = 20;
 export const keeping: Handlers<MessageKeepingCommands> = {
   "conversation/collectMessages": (asked, context) => {
     if (asked.isWeb) return keep(context, [linkMessage(context, asked)]);
-    const messages = messagesById(context.organisation, context.me, asked.messageIds).filter(
+    const messages = messagesById(context, context.me, asked.messageIds).filter(
       ({ contentType, flag, sendStatus }) =>
         contentType < 1000 && !(flag & MessageFlag.kIsRevoke) && ["", "sendOk"].includes(sendStatus),
     );
@@ -107,8 +107,9 @@ function briefly(message: MessageRecord, collectionId: string): MessageRecord {
 }
 
 /** Messages that this person may see, or those of one of their favourites if it is named. */
-export function messagesIn({ organisation, me }: Context, ids: MessageId[], collectionId?: string): MessageRecord[] {
-  if (!collectionId) return messagesById(organisation, me, ids);
+export function messagesIn(context: Context, ids: MessageId[], collectionId?: string): MessageRecord[] {
+  const { organisation, me } = context;
+  if (!collectionId) return messagesById(context, me, ids);
   const stored = organisation.row<{ messages: string }>`
     SELECT messages FROM favourites WHERE owner = ${me} AND id = CAST(${collectionId} AS INTEGER)`;
   return stored ? read(stored.messages).filter(({ messageId }) => ids.includes(messageId)) : [];
@@ -213,7 +214,7 @@ function typeOf({ contentType }: MessageRecord): CollectionType {
 /** Makes a message of a web page that is added to the favourites, as if it had been sent as a link. */
 function linkMessage(context: Context, asked: KeptLink): MessageRecord {
   const { title, webUrl, imageUrl = "", description = "", messageIds = [], messageId = messageIds[0] } = asked;
-  const [found] = messageId ? messagesById(context.organisation, context.me, [messageId]) : [];
+  const [found] = messageId ? messagesById(context, context.me, [messageId]) : [];
   const { conversationId, senderUserId } = asked;
   const sender =
     senderUserId &&

@@ -2,7 +2,7 @@ import { mkdtempSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { afterAll, expect, onTestFinished, test, vi } from "vitest";
-import type { ConversationId, MessageId } from "../../bridge/ids.ts";
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation, startClient } from "../testing/client.ts";
 
@@ -38,6 +38,39 @@ test("sending a failed message again uses only the file that the person had chos
   const states = () => stored.rows`SELECT state FROM messages WHERE id IN (${own}, ${forged}) ORDER BY id = ${own}`;
   await vi.waitFor(() => expect(states()).toEqual([{ state: "failed" }, { state: "sent" }]), PATIENCE);
   stored.close();
+});
+
+test("of messages in one's own name, only files that were sent from here to the same chat can be opened or copied", async () => {
+  const ruotong = await organisation.signedIn("zhouruotong");
+  const [own, elsewhere, secret] = [inFolder("own.txt"), inFolder("elsewhere.txt"), inFolder("secret.txt")];
+  for (const path of [own, elsewhere]) writeFileSync(path, "text");
+  const userIds = ["20000001", "20000002"] as UserId[];
+  const group = await ruotong.ask("conversation/createConversation", { userIds, conversationName: "合同" });
+  const send = async (path: string, to: ConversationId) => {
+    const file = { name: "合同.pdf", path, size: 4 };
+    return (await ruotong.ask("message/sendMessage", { conversationId: to, file })).data.messageId;
+  };
+  const chat = "S:20000001_20000003" as ConversationId;
+  const ids = [await send(own, chat), await send(own, chat), await send(own, chat)];
+  ids.push(await send(elsewhere, group.data.conversationId));
+  const found = async () => (await ruotong.ask("message/getMessages", { messageIds: ids })).data.messages;
+  const states = async () => (await found()).map(({ sendStatus }) => sendStatus);
+  await vi.waitFor(async () => expect(await states()).toEqual(ids.map(() => "sendOk")), PATIENCE);
+
+  const stored = openOrganisation(organisation.file);
+  const forge = (id: MessageId, state: string, path: string) =>
+    stored.commit(
+      (change) => change.run`
+        UPDATE messages SET state = ${state}, content = json_set(content, '$.path', ${path}, '$.url', '', '$.fileId', '')
+        WHERE id = ${id}`,
+    );
+  forge(ids[1]!, "failed", secret);
+  forge(ids[2]!, "sent", elsewhere);
+  stored.close();
+  const paths = (await found()).map((message) => "path" in message && message.path);
+  expect(paths).toEqual([own, "", "", elsewhere]);
+  const mayOpen = async (path: string) => (await ruotong.ask("utils/lookUpPath", { path })).data.isOfMessage;
+  expect([await mayOpen(own), await mayOpen(secret)]).toEqual([true, false]);
 });
 
 test("messages that had failed before an update can be sent again", async () => {

@@ -1,14 +1,15 @@
 import type { MessageContent } from "../../bridge/message.ts";
 import type { Context } from "../context.ts";
 import type { RoomId } from "../conversation/rooms.ts";
+import type { Reader } from "../data/database.ts";
 import type { Installation } from "../data/installation.ts";
 import { forget, recall } from "../profile/facts.ts";
 import { needsUpload } from "./uploading.ts";
 
 /*
- * The client notes the paths of all files that people send from this machine, by conversation. A failed message names
- * its file in the organisation's file, which other programs can write too. So when it is sent again, only a noted file
- * is read. Otherwise somebody could add a failed message that names any file of its reader.
+ * The client notes the paths of all files that people send from this machine, by conversation. A message names its file
+ * in the organisation's file, which other programs can write too. So only a noted file is read when a message is sent
+ * again, or when its file is opened or copied. Otherwise somebody could add a message that names any file of its reader.
  */
 
 function pathsIn(content: MessageContent): string[] {
@@ -21,10 +22,11 @@ export function noteOutgoing({ installation }: Pick<Context, "installation">, ro
 }
 
 export function isFromHere({ installation }: Context, room: RoomId, content: MessageContent): boolean {
-  return pathsIn(content).every(
-    (path) => installation.row`SELECT 1 FROM outgoing_files WHERE room = ${room} AND path = ${path}`,
-  );
+  return pathsIn(content).every((path) => isNoted(installation, room, path));
 }
+
+export const isNoted = (installation: Reader, room: RoomId, path: string): boolean =>
+  installation.row`SELECT 1 FROM outgoing_files WHERE room = ${room} AND path = ${path}` !== undefined;
 
 /**
  * At the first start of a version that notes these files: lets people send again what had failed before. Whatever stands

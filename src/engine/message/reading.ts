@@ -22,7 +22,8 @@ type ReadingCommand =
 const PAGE = 21;
 
 export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
-  "message/getConversationMessages": (asked, { organisation, me }) => {
+  "message/getConversationMessages": (asked, context) => {
+    const { organisation, me } = context;
     const { conversationId, count = PAGE, firstMessageId, isNew, isBrief } = asked;
     const room = roomOf(conversationId, me);
     const anchor = String(firstMessageId || "0");
@@ -43,7 +44,7 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
             AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND person = ${me})
           ORDER BY number DESC LIMIT ${count}`;
     const messages = messagesById(
-      organisation,
+      context,
       me,
       ids.map(({ id }) => id),
     );

@@ -8,7 +8,13 @@ import type { Reader } from "../data/database.ts";
 import { readable } from "./checking.ts";
 import { unwrittenFailure } from "./failures.ts";
 import { verdictOf } from "./fileCheck.ts";
+import { isNoted } from "./outgoingFiles.ts";
 import { lineFor, reword } from "./wording.ts";
+
+export interface Stores {
+  organisation: Reader;
+  installation: Reader;
+}
 
 interface StoredMessage {
   number: number;
@@ -56,7 +62,8 @@ const STAYS_HERE: readonly number[] = [
 const SEND_STATUS = { sending: "sending", sent: "sendOk", failed: "sendFail" } as const;
 
 /** Records of these messages for one person, in the order of `ids`. Those that the person may not see are left out. */
-export function messagesById(organisation: Reader, viewer: UserId, ids: readonly MessageId[]): MessageRecord[] {
+export function messagesById(stores: Stores, viewer: UserId, ids: readonly MessageId[]): MessageRecord[] {
+  const { organisation } = stores;
   const stored = organisation.rows<StoredMessage>`
     SELECT messages.number, messages.id, client_id AS clientId, messages.room, sender, kind, messages.flag, time, revoked, state, recipients,
       confirmations, content, coalesce(people.name, apps.name) AS senderName, people.type AS senderType, company,
@@ -75,7 +82,7 @@ export function messagesById(organisation: Reader, viewer: UserId, ids: readonly
     ORDER BY asked.key`;
   return stored.map((message) => {
     const failure = unwrittenFailure(message.id);
-    return recordOf(organisation, failure ? { ...message, state: "failed" } : message, viewer, failure);
+    return recordOf(stores, failure ? { ...message, state: "failed" } : message, viewer, failure);
   });
 }
 
@@ -86,7 +93,7 @@ const KEPT_AS_KEYS: readonly ContentType[] = [
 ];
 
 function recordOf(
-  organisation: Reader,
+  { organisation, installation }: Stores,
   message: StoredMessage,
   viewer: UserId,
   unwritten: number | undefined,
@@ -105,7 +112,8 @@ function recordOf(
   }
   // Only the person who has added members is asked whether to share the history with them.
   if ("isShareHistoryMsg" in content && !isOwn) delete content.isShareHistoryMsg;
-  if ("path" in content && !isOwn) content.path = "";
+  // Other programs can write any path into a message, and its reader would pass that file on.
+  if ("path" in content && !(isOwn && isNoted(installation, message.room, content.path))) content.path = "";
   const canGoOn = content.contentType < 1000 && !STAYS_HERE.includes(content.contentType);
   const fields: MessageFields = {
     messageId: message.id,

@@ -41,8 +41,9 @@ export const decoding: Handlers<Pick<MessageCommands, "message/decodeVoice">> = 
 };
 
 export const voiceCommands: Handlers<Pick<ConversationStateCommands, "conversation/convertVoice2Text">> = {
-  "conversation/convertVoice2Text": ({ serverId }, { organisation, me }: Context) => {
-    const [message] = messagesById(organisation, me, [serverId as MessageId]);
+  "conversation/convertVoice2Text": ({ serverId }, context: Context) => {
+    const { organisation, me } = context;
+    const [message] = messagesById(context, me, [serverId as MessageId]);
     const words =
       message?.contentType === ContentType.VOICE &&
       organisation.row<{ bytes: Uint8Array }>`

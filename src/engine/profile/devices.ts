@@ -102,8 +102,8 @@ export const deviceApplications: Handlers<Pick<CheckCommands, DeviceCommand>> = 
 /** Updates the request in the administrators' messages. */
 export function hearApplication(application: ApplicationChange, context: Context): Push[] {
   tellApplicant(application, context);
-  const { session, organisation } = context;
-  const messages = session.userId ? messagesById(organisation, session.userId, application.messages) : [];
+  const { session } = context;
+  const messages = session.userId ? messagesById(context, session.userId, application.messages) : [];
   return messages.map((eventData) => ({ eventName: "conversation/sysMessageUpdate", eventData }));
 }
 
