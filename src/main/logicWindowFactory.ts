@@ -8,6 +8,7 @@ import { i18n } from "../common/translator.ts";
 import { pageHash } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import { collectPushes } from "./broadcast.ts";
+import { tellWhetherLarge } from "./largeWindow.ts";
 import type { MultiDisplayTool } from "./multiDisplayTool.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -107,12 +108,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
       },
     });
 
-    for (const event of ["maximize", "enter-full-screen"] as const) {
-      window.on(event, () => window.send("windowScreenChange", true));
-    }
-    for (const event of ["unmaximize", "leave-full-screen"] as const) {
-      window.on(event, () => window.send("windowScreenChange", false));
-    }
+    tellWhetherLarge(window);
     window.once("closed", () => {
       created.resolve(false);
       table.forget(name);

@@ -4,6 +4,7 @@ import { SIGN_IN_SIZE } from "../common/layout.ts";
 import { i18n, type Locale } from "../common/translator.ts";
 import type { Tray } from "../shell/tray.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
+import { tellWhetherLarge } from "./largeWindow.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { type Look, localeOf, lookAtStart, needsOtherLook } from "./personalLook.ts";
 import { personSignedIn, relaunch } from "./relaunch.ts";
@@ -85,7 +86,6 @@ export function createMainWindow(surroundings: Surroundings) {
       clearTimeout(saving);
       saving = setTimeout(() => window.send("saveMainBounds"), delay);
     };
-    const screenChanged = (large: boolean) => () => window.send("windowScreenChange", large);
 
     window.once("ready-to-show", () => {
       window.show();
@@ -119,10 +119,7 @@ export function createMainWindow(surroundings: Surroundings) {
     });
     window.on("resize", () => saveBounds(SAVE_AFTER_MS.resize));
     window.on("move", () => saveBounds(SAVE_AFTER_MS.move));
-    window.on("maximize", screenChanged(true));
-    window.on("enter-full-screen", screenChanged(true));
-    window.on("unmaximize", screenChanged(false));
-    window.on("leave-full-screen", screenChanged(false));
+    tellWhetherLarge(window);
     window.on("load-failed", ({ url, reason }) => log(`[启动] with loadURL: ${url}, ${reason}`));
     window.on("page-gone", (details) => {
       log(`[app] render-process-gone: ${JSON.stringify(details)}`);
