@@ -139,6 +139,27 @@ test("a window that a page opens and writes itself becomes a tab beside it and g
   await expect.poll(() => tabs(window)).toEqual(["/shop", "Bill 2"]);
 });
 
+test("a window that was opened empty and then led to an address can be opened again after it was closed", async () => {
+  const script = `<script>
+    onclick = () => {
+      const bill = window.open("about:blank");
+      setTimeout(() => (bill.location = "/bill"), 1000);
+    };</script>`;
+  const shop = await site({ "/shop": page("Shop", script), "/bill": page("Bill") });
+  const { app, open } = await withLinks(shop, "/shop");
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/shop"));
+  await clickOnce(window, shop, "/shop");
+  await expect.poll(() => tabs(window)).toEqual(["/shop", "Bill"]);
+  await eventually(async () => {
+    await press("Control+w"); // the page gets the focus a moment after it is shown
+    await expect.poll(() => tabs(window), { timeout: 1000 }).toEqual(["/shop"]);
+  });
+  await press("Control+Shift+t");
+  await expect.poll(() => tabs(window)).toEqual(["/shop", "Bill"]);
+  expect(shop.asked.filter((asked) => asked === "/bill")).toHaveLength(2);
+});
+
 test.for([
   ["in its tab", "_self"],
   ["in a new tab", "_blank"],

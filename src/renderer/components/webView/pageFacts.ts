@@ -32,7 +32,9 @@ export function pageFacts(view: () => WebViewHandle | null, option: WebviewOptio
   /** An address that works for others. The first address may contain the sign-in or the person's ticket. */
   function address(): string {
     const held = view();
-    const current = held?.canGoBack() ? held.currentUrl() : "";
+    // A window that began empty has gone on to an address without a way back.
+    const hasMoved = held?.canGoBack() || !/^https?:/.test(option.url);
+    const current = (hasMoved && held?.currentUrl()) || "";
     const url = current === firstAddress() ? null : URL.parse(current);
     if (!url) return option.url;
     const added = [
