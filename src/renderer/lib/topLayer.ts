@@ -9,7 +9,18 @@ const clickedBefore = new WeakMap<HTMLDialogElement, Element>();
 
 export const topDialog = (): HTMLDialogElement | undefined => modalDialogs.at(-1);
 
+/** What gets the focus when a dialog closes, if the element that had it is gone by then. */
+const returnsTo = new WeakMap<HTMLDialogElement, Element>();
+let askBefore: (dialog: HTMLDialogElement) => Element | null | undefined = () => undefined;
+
+/** Calls `ask` before a dialog takes the focus. Its answer gets the focus back if what has it now does not last. */
+export function beforeModal(ask: typeof askBefore): void {
+  askBefore = ask;
+}
+
 export function openModal(dialog: HTMLDialogElement): void {
+  const lasting = askBefore(dialog);
+  if (lasting) returnsTo.set(dialog, lasting);
   const below = document.activeElement;
   if (below && !below.matches(":focus-visible")) clickedBefore.set(dialog, below);
   dialog.showModal();
@@ -21,6 +32,9 @@ export function closeModal(dialog: HTMLDialogElement): void {
   const at = modalDialogs.indexOf(dialog);
   if (at >= 0) modalDialogs.splice(at, 1);
   dialog.close();
+  const lasting = returnsTo.get(dialog);
+  const isLost = document.activeElement === document.body || dialog.contains(document.activeElement);
+  if (isLost && lasting instanceof HTMLElement) lasting.focus({ preventScroll: true });
   const below = document.activeElement;
   const hasNewRing = below === clickedBefore.get(dialog) && below?.matches(":focus-visible");
   if (hasNewRing && below instanceof HTMLElement) focusWithoutRing(below);

@@ -1,4 +1,5 @@
 import { createRouter, createWebHashHistory } from "vue-router";
+import { loadFieldParts } from "../lib/fieldParts.ts";
 import { loadMessagePage, loadWorkbench, tabPages } from "./tabPages.ts";
 import { windowPages } from "./windowPages.ts";
 
@@ -40,7 +41,12 @@ export const router = createRouter({
 /** Loads the page that the frame opens on together with the frame, not after it. */
 async function loadFrame() {
   const [frame] = await Promise.all([import("../pages/home/SideNav.vue"), loadMessagePage()]);
-  // Later, when the page is idle: then the first click on the workbench need not wait for its code.
-  setTimeout(() => requestIdleCallback(loadWorkbench), LOADED_AHEAD_AFTER_MS);
+  setTimeout(() => requestIdleCallback(loadAhead), LOADED_AHEAD_AFTER_MS);
   return frame;
+}
+
+/** Once the page is idle: then the first click on the workbench or the first search need not wait for their code. */
+async function loadAhead() {
+  await loadWorkbench();
+  await loadFieldParts();
 }

@@ -2,8 +2,10 @@ import { nextTick, watch } from "vue";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { hiddenEditor } from "../../lib/conversation/rules.ts";
 import { Event } from "../../lib/event.ts";
-import { hasInputMethod, isForInputMethod } from "../../lib/keyboard.ts";
+import { hasInputMethod } from "../../lib/keyboard.ts";
+import { makeStandIn, type StandIn } from "../../lib/standIn.ts";
 import { topDialog } from "../../lib/topLayer.ts";
+import { isFieldAwaited } from "../../lib/typingAhead.ts";
 import { getWith } from "../../lib/userSetting.ts";
 import { useMessage } from "../modules/Message.ts";
 import { addToChat, type Written } from "./addingToChat.ts";
@@ -14,8 +16,6 @@ import { addToChat, type Written } from "./addingToChat.ts";
  * wrong people.
  */
 
-/** Longer than a busy input method needs for a letter. */
-const LETTER_WITHIN_MS = 300;
 /** Most people have begun to write by then. */
 const WRITES_WITHIN_MS = 400;
 
@@ -43,10 +43,8 @@ type Take = (written: string) => void;
 let current: Opening | undefined;
 /** The choice of which a call is a part. */
 let around: Opening | undefined;
-let field: HTMLTextAreaElement | undefined;
+let standIn: StandIn | undefined;
 let cameFrom: Element | null = null;
-let isComposing = false;
-let letterDue: ReturnType<typeof setTimeout> | undefined;
 let take: Take | undefined;
 /** Unknown until the first answer: Enter begins a new line then, because nothing may be sent by mistake. */
 let sendsWithControl: boolean | undefined;
@@ -109,7 +107,7 @@ export function takeKeys(taker: Take): void {
  * the focus changes, so the field keeps the focus for the moment in which people begin to write.
  */
 function handOverSoon(): void {
-  const isAwaited = current && hasInputMethod() && document.activeElement === field;
+  const isAwaited = current && hasInputMethod() && standIn?.hasFocus();
   setTimeout(handOver, isAwaited ? current!.since + WRITES_WITHIN_MS - performance.now() : 0);
 }
 
@@ -117,7 +115,7 @@ function handOverSoon(): void {
 export function stopWaiting(): void {
   const left = current;
   if (!left) return;
-  const isFocused = document.activeElement === field;
+  const isFocused = standIn?.hasFocus();
   current = undefined;
   take = undefined;
   takeOut(left);
@@ -157,12 +155,10 @@ function holdKeys(opening: Opening): void {
   opening.holder = activeElement;
   // Somebody who moves through the list by keys keeps the focus there.
   if (activeElement?.matches("[role=listbox]")) return;
-  field ??= makeField();
+  standIn ??= makeStandIn({ pressed, wordEnded: handOver });
   cameFrom = activeElement;
-  // While a dialog is open, elements outside of it cannot have the focus.
-  (topDialog() ?? body).append(field);
-  field.focus({ preventScroll: true });
-  opening.holder = field;
+  standIn.holdKeys(topDialog() ?? body);
+  opening.holder = standIn.field;
 }
 
 function arrive(opening: Opening): void {
@@ -170,7 +166,7 @@ function arrive(opening: Opening): void {
   if (opening.isOpen && topDialog()?.contains(cameFrom)) returnToDialog(opening);
   else if (!opening.isOpen || !currentConversation) giveBack(opening);
   else if (hiddenEditor(currentConversation)) turnToSheet(opening);
-  else if (take || opening.holder === field) handOverSoon();
+  else if (take || opening.holder === standIn?.field) handOverSoon();
   else current = undefined; // somebody moves through a list by keys, and the text box does not ask for them
 }
 
@@ -189,8 +185,9 @@ function returnToDialog(opening: Opening): void {
  * Passes the text to the text box. Does nothing until the box exists, and until an input method has finished its word.
  */
 function handOver(): void {
-  if (!take || isComposing || (current && current.running > 0)) return;
-  if (topDialog()) return; // while a dialog is open, the text box would get the cursor but not the focus
+  if (!take || standIn?.isComposing() || (current && current.running > 0)) return;
+  // While a dialog is open, the text box would get the cursor but not the focus.
+  if (topDialog() || isFieldAwaited.value) return;
   const [taker, opening] = [take, current];
   take = undefined;
   current = undefined;
@@ -212,9 +209,20 @@ function handOver(): void {
 // A closed dialog returns the focus to what had it before the conversation was opened.
 watch(topDialog, (dialog) => dialog || current || handOver(), { flush: "post" });
 
+// A field that was awaited keeps the keys. If it has not come, they are free again.
+watch(
+  isFieldAwaited,
+  (isAwaited) => {
+    if (isAwaited || topDialog()) return;
+    if (!current && document.activeElement !== document.body) take = undefined;
+    handOver();
+  },
+  { flush: "post" },
+);
+
 /** Where there is no text box, the messages of the conversation or the rows of the folder get the keys. */
 function turnToSheet(opening: Opening): void {
-  const isFocused = document.activeElement === field;
+  const isFocused = standIn?.hasFocus();
   end(opening);
   // From a field for text, the browser would hand on the ring even after a click.
   if (isFocused) Event.$emit("currConversationClick", { focusVisible: false });
@@ -222,14 +230,14 @@ function turnToSheet(opening: Opening): void {
 
 /** No conversation was opened: the person has typed on in a search field. */
 function giveBack(opening: Opening): void {
-  const isFocused = document.activeElement === field;
+  const isFocused = standIn?.hasFocus();
   const written = end(opening);
   if (isFocused && written && cameFrom instanceof HTMLInputElement) document.execCommand("insertText", false, written);
 }
 
 /** Answers what was written. */
 function end(opening: Opening): string {
-  const isFocused = document.activeElement === field;
+  const isFocused = standIn?.hasFocus();
   current = undefined;
   take = undefined;
   takeOut(opening);
@@ -243,58 +251,15 @@ function returnFocus(): void {
 
 /** Moves the text from the field to the opening, and removes the field. */
 function takeOut({ written }: Opening): void {
-  if (!field) return;
-  if (isComposing) field.blur(); // ends the word
-  clearTimeout(letterDue);
-  isComposing = false;
-  written.rest += field.value;
-  field.value = "";
-  field.remove();
-}
-
-/**
- * An input method takes a key at first, and shows its letter a moment later. Without the field it would lose that
- * letter.
- */
-function awaitLetter(): void {
-  isComposing = true;
-  clearTimeout(letterDue);
-  letterDue = setTimeout(wordEnded, LETTER_WITHIN_MS);
-}
-
-function wordEnded(): void {
-  clearTimeout(letterDue);
-  isComposing = false;
-  queueMicrotask(handOver); // the field contains the word only after the event
+  written.rest += standIn?.remove() ?? "";
 }
 
 function pressed(event: KeyboardEvent): void {
-  if (isForInputMethod(event)) {
-    if (!event.isComposing) awaitLetter();
-    return;
-  }
-  if (!current || !field) return;
+  if (!current || !standIn) return;
   const hasModifier = event.ctrlKey || event.altKey || event.shiftKey || event.metaKey;
   if (event.key === "Enter" && hasModifier === sendsWithControl) {
     event.preventDefault();
-    current.written.messages.push(field.value);
-    field.value = "";
+    current.written.messages.push(standIn.takeText());
   }
   handOver(); // the browser does what belongs to the key in the element that has the focus after this event
-}
-
-function makeField(): HTMLTextAreaElement {
-  const made = document.createElement("textarea");
-  made.tabIndex = -1;
-  // At the place of the text box, because input methods show their candidates there.
-  made.style = "position: fixed; right: 40%; bottom: 96px; width: 1px; height: 1px; padding: 0; border: 0; opacity: 0";
-  // Dialogs remember the last focused element to restore it when they close, which must not be this field.
-  made.addEventListener("focusin", (event) => event.stopPropagation());
-  made.addEventListener("keydown", pressed);
-  made.addEventListener("compositionstart", () => {
-    clearTimeout(letterDue);
-    isComposing = true;
-  });
-  made.addEventListener("compositionend", wordEnded);
-  return made;
 }

@@ -1,0 +1,87 @@
+/** Keys typed at once for a field that is not there yet. */
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { ConversationId } from "../src/bridge/ids.ts";
+import { field, openChat } from "./chatting.ts";
+import { ask, callsOf } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
+import { type Situation, signedIn } from "./situations.ts";
+import { boxOf, compose, textIn } from "./writing.ts";
+
+const PROJECT = "R:10000000000000000000" as ConversationId;
+const LATE_MS = 1500;
+
+const picked = (page: Page) => page.getByRole("listbox", { name: /^已选择的/ }).getByRole("option");
+const focused = (page: Page) => page.locator("input:focus");
+
+/** Code that a busy machine takes long to load, and questions that a busy engine takes long to answer. */
+async function inSlowGroup(): Promise<Situation> {
+  const situation = await signedIn();
+  const { page } = situation;
+  await page.route(/(NewChat|HistoryBar|GroupCallPicker)[^/]*\.js$/, async (route) => {
+    await sleep(LATE_MS);
+    await route.continue();
+  });
+  await openChat(page, PROJECT);
+  await field(page).and(page.locator(":focus")).waitFor();
+  await ask(page, "debug/disturb", { command: "message/checkCanSendMessage", delayMs: LATE_MS });
+  return situation;
+}
+
+const telephone = (page: Page) => page.getByRole("toolbar").getByRole("button", { name: "语音通话" });
+
+const openers: [string, (page: Page) => Promise<unknown>][] = [
+  ["a new chat", () => press("Control+n")],
+  ["a call of the group", (page) => telephone(page).click()],
+];
+
+async function nothingWasWritten(page: Page): Promise<void> {
+  expect(await callsOf(page, "message/sendMessage")).toEqual([]);
+  expect(await textIn(page)).toBe("");
+}
+
+test.each(openers)("a name typed at once picks its person: %s", async (_, open) => {
+  const { page } = await inSlowGroup();
+  await open(page);
+  await press(..."xv", "Backspace", "Backspace", ..."zhouruo", "Enter", ..."chen");
+  await expect.poll(() => picked(page).allInnerTexts()).toEqual([expect.stringContaining("周若彤")]);
+  expect(await focused(page).inputValue()).toBe("chen");
+  await nothingWasWritten(page);
+});
+
+test("a word typed right behind the key for past messages is searched there", async () => {
+  const { page } = await inSlowGroup();
+  await press("Alt+h", ..."lvsi", "Enter");
+  await page.getByRole("complementary", { name: "消息记录" }).getByRole("button", { name: "聊天记录: lvsi" }).waitFor();
+  await nothingWasWritten(page);
+});
+
+test.each(openers)("a half-written Chinese word goes on in the field: %s", async (_, open) => {
+  const { page } = await inSlowGroup();
+  await open(page);
+  const word = await compose(page, "zhou");
+  await page.getByRole("dialog").getByRole("combobox").waitFor();
+  await word.finish("周若彤");
+  await expect.poll(() => focused(page).inputValue()).toBe("周若彤");
+  await nothingWasWritten(page);
+});
+
+test("Escape closes what has not opened yet, and the text box has the keys", async () => {
+  const { page } = await inSlowGroup();
+  await press("Control+n", "Escape", ..."ok");
+  await expect.poll(() => textIn(page)).toBe("ok");
+});
+
+test("what was typed for a picker that is refused reaches no chat", async () => {
+  const { page } = await inSlowGroup();
+  await ask(page, "debug/disturb", { command: "message/checkCanSendMessage", delayMs: LATE_MS, code: 1 });
+  await telephone(page).click();
+  await press(..."zhou", "Enter");
+  await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
+  await field(page).and(page.locator(":focus")).waitFor();
+  await nothingWasWritten(page);
+  await press(..."ok");
+  await eventually(async () => expect(await boxOf(page).innerText()).toContain("ok"));
+});

@@ -1,0 +1,139 @@
+import { computed, nextTick, shallowRef } from "vue";
+import { makeStandIn, type StandIn } from "./standIn.ts";
+import { beforeModal, topDialog } from "./topLayer.ts";
+
+/*
+ * Lets people type into a field that is still on its way, such as that of a picker whose code has to be loaded, or which
+ * needs an answer first. An invisible field takes the keys until then. In the text box, a name could be sent to the open
+ * chat.
+ */
+
+/** Longer than a busy page needs to draw what is loaded. */
+const DRAWN_WITHIN_MS = 2000;
+/** Whoever pauses that long has seen that the field does not come. */
+const PAUSE_MS = 800;
+/** Keys that do something with the text before them. */
+const ACTING_KEYS = new Set(["Enter", "Escape", "Tab", "ArrowUp", "ArrowDown"]);
+const TEXT_FIELDS = "input:not([type=checkbox], [type=radio], [tabindex='-1']), textarea";
+
+interface Awaited {
+  /** Calls of `leadToField` that are still at work. */
+  running: number;
+  /** In their order: texts, and the keys between them. */
+  typed: (string | KeyboardEvent)[];
+  /** When the last key was pressed. */
+  pressedAt: number;
+  /** What had the focus before. */
+  cameFrom: Element | null;
+  /** Focuses the field. Only there once the field is. */
+  focus?: () => void;
+}
+
+const awaited = shallowRef<Awaited>();
+let standIn: StandIn | undefined;
+
+/** Whether somebody is typing for a field that is on its way. No other field should take the focus then. */
+export const isFieldAwaited = computed(() => awaited.value !== undefined);
+
+export const hasTypedAhead = (): boolean =>
+  awaited.value !== undefined && (awaited.value.typed.length > 0 || standIn?.field.value !== "");
+
+/**
+ * To be called in the event of the key or button that leads to a field. `open` answers whether the field is there or
+ * about to be drawn. If not, what was typed for it is dropped, and the focus returns to where it was. Several steps on
+ * the way to the same field can each be a call.
+ */
+export async function leadToField<Answer>(open: () => Promise<Answer>): Promise<Answer> {
+  awaited.value ??= holdKeys();
+  const own = awaited.value;
+  own.running += 1;
+  let answer: Answer | undefined;
+  try {
+    answer = await open();
+    return answer;
+  } finally {
+    own.running -= 1;
+    setTimeout(giveUp, answer ? DRAWN_WITHIN_MS : 0, own);
+  }
+}
+
+/**
+ * Calls `focus`, which focuses a field that has opened. If it was awaited, it gets what was typed meanwhile, as soon as
+ * an input method has finished its word.
+ */
+export function takeTyped(focus: () => void): void {
+  if (awaited.value) {
+    awaited.value.focus = focus;
+    handOver();
+  } else focus();
+}
+
+function holdKeys(): Awaited {
+  const { activeElement: cameFrom, body } = document;
+  standIn ??= makeStandIn({ pressed, wordEnded: handOver, left });
+  standIn.holdKeys(topDialog() ?? body);
+  return { running: 0, typed: [], pressedAt: Number.NEGATIVE_INFINITY, cameFrom };
+}
+
+function pressed(event: KeyboardEvent): void {
+  const { key, ctrlKey, altKey, metaKey } = event;
+  if (!awaited.value || !standIn || ctrlKey || altKey || metaKey) return;
+  awaited.value.pressedAt = performance.now();
+  if (!ACTING_KEYS.has(key) && (key !== "Backspace" || standIn.field.value)) return;
+  event.preventDefault();
+  event.stopPropagation();
+  awaited.value.typed.push(standIn.takeText(), event);
+}
+
+async function handOver(): Promise<void> {
+  const own = awaited.value;
+  if (!own?.focus || !standIn || standIn.isComposing()) return;
+  own.focus();
+  if (standIn.hasFocus()) return; // a hidden field cannot have it
+  const typed = [...own.typed, standIn.remove()];
+  awaited.value = undefined;
+  // The next real key comes after all of these, because nothing here waits for more than the page's own updates.
+  for (const one of typed) {
+    if (typeof one !== "string") press(one);
+    else if (one) document.execCommand("insertText", false, one);
+    await nextTick();
+  }
+}
+
+function press(event: KeyboardEvent): void {
+  const { activeElement } = document;
+  const isUnused = activeElement?.dispatchEvent(new KeyboardEvent(event.type, event));
+  if (!isUnused || event.key !== "Tab") return;
+  // The browser moves the focus only for real keys.
+  const fields = [...document.querySelectorAll<HTMLElement>(TEXT_FIELDS)].filter((field) => field.checkVisibility());
+  fields[fields.indexOf(activeElement as HTMLElement) + (event.shiftKey ? -1 : 1)]?.focus();
+}
+
+/** The field does not come. The rest of what is being typed for it must not get into another one. */
+function giveUp(own: Awaited): void {
+  if (awaited.value !== own || own.running > 0 || own.focus) return;
+  const pause = own.pressedAt + PAUSE_MS - performance.now();
+  if (pause > 0) setTimeout(giveUp, pause, own);
+  else end(own);
+}
+
+function end({ cameFrom }: Awaited): void {
+  const hadFocus = standIn?.hasFocus();
+  awaited.value = undefined;
+  standIn?.remove();
+  if (hadFocus && cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true });
+}
+
+/** Whoever has put the focus elsewhere, or has gone to another window, has turned to something else. */
+function left(): void {
+  const own = awaited.value;
+  if (!own || topDialog() || (standIn?.hasFocus() && document.hasFocus())) return;
+  if (document.activeElement === document.body) standIn?.field.focus({ preventScroll: true });
+  else end(own);
+}
+
+beforeModal((dialog) => {
+  if (!awaited.value || !standIn?.hasFocus()) return undefined;
+  if (standIn.isComposing() && dialog.querySelector(TEXT_FIELDS)) standIn.moveInto(dialog);
+  return awaited.value.cameFrom;
+});
