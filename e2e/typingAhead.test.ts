@@ -3,7 +3,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { field, openChat } from "./chatting.ts";
+import { field, messages, openChat } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
@@ -84,4 +84,16 @@ test("what was typed for a picker that is refused reaches no chat", async () => 
   await nothingWasWritten(page);
   await press(..."ok");
   await eventually(async () => expect(await boxOf(page).innerText()).toContain("ok"));
+});
+
+test("what is written right behind the names of a new group is its first message", async () => {
+  const { page } = await signedIn();
+  await openChat(page, PROJECT);
+  await field(page).and(page.locator(":focus")).waitFor();
+  await ask(page, "debug/answerLate", { upToMs: 300 });
+  const names = [..."hejingyi", "Enter", ..."tangyutong", "Enter"];
+  await press("Control+n", ...names, "Enter", ..."welcome", "Enter", ..."ok");
+  await page.getByRole("heading", { name: /何静怡/ }).waitFor();
+  await messages(page).getByText("welcome", { exact: true }).waitFor();
+  await expect.poll(() => textIn(page)).toBe("ok");
 });

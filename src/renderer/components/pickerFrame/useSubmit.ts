@@ -1,8 +1,17 @@
 import { nextTick, onScopeDispose, ref } from "vue";
 import type { Turns } from "./useTurns.ts";
 
+/** Does all that follows the key or click by which somebody submits. */
+export type Lead = (work: () => Promise<void>) => Promise<unknown>;
+
+interface Submission {
+  canSubmit: () => boolean;
+  submit: () => unknown;
+  lead?: Lead;
+}
+
 /** Submits what is picked, with all that is still being worked out. `submit` is called once at a time. */
-export function useSubmit(turns: Turns, { canSubmit, submit }: { canSubmit: () => boolean; submit: () => unknown }) {
+export function useSubmit(turns: Turns, { canSubmit, submit, lead = (work) => work() }: Submission) {
   const isSubmitting = ref(false);
   let isGone = false;
   onScopeDispose(() => {
@@ -13,9 +22,11 @@ export function useSubmit(turns: Turns, { canSubmit, submit }: { canSubmit: () =
     if (isSubmitting.value || !(canSubmit() || turns.isPicking.value)) return;
     isSubmitting.value = true;
     try {
-      if (!(await turns.areDone())) return;
-      await nextTick(); // a parent may only now tell that something was picked
-      if (canSubmit() && !isGone) await submit();
+      await lead(async () => {
+        if (!(await turns.areDone())) return;
+        await nextTick(); // a parent may only now tell that something was picked
+        if (canSubmit() && !isGone) await submit();
+      });
     } finally {
       isSubmitting.value = false;
     }
