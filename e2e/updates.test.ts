@@ -64,6 +64,17 @@ test("a newer version is downloaded silently, offered, and passed to the desktop
   expect(given()?.equals(content)).toBe(true);
 });
 
+test("Escape closes the offer before the window, although the keys are in the page below", async () => {
+  const { app, page } = await atSignIn();
+  await offer(app);
+  await signInAndWait(page);
+  await within(page, "Kelvo").waitFor();
+  await page.getByRole("listbox").first().focus();
+  await page.keyboard.press("Escape");
+  await within(page, "Kelvo").waitFor({ state: "hidden" });
+  expect(await page.evaluate(() => ipcInvoke("invoke_current_window", "isMinimized"))).toBe(false);
+});
+
 test("a required version cannot be declined, but where nothing can install it the client still works", async () => {
   program("xdg-mime", "");
   program("xdg-open", "");
