@@ -1,10 +1,12 @@
 import { nextTick, watch } from "vue";
 import type { ConversationId } from "../../../bridge/ids.ts";
+import { ask } from "../../lib/appHelper.ts";
 import { hiddenEditor } from "../../lib/conversation/rules.ts";
 import { Event } from "../../lib/event.ts";
 import { hasInputMethod } from "../../lib/keyboard.ts";
 import { makeStandIn, type StandIn } from "../../lib/standIn.ts";
 import { topDialog } from "../../lib/topLayer.ts";
+import { t } from "../../lib/translator.ts";
 import { isFieldAwaited } from "../../lib/typingAhead.ts";
 import { getWith } from "../../lib/userSetting.ts";
 import { useMessage } from "../modules/Message.ts";
@@ -62,7 +64,10 @@ export async function leadToChat(open: Open): Promise<boolean> {
   } finally {
     opening.running -= 1;
     opening.isOpen ||= isOpen;
-    if (opening.running === 0 && opening === current) arrive(opening);
+    if (opening.running === 0) {
+      if (opening === current) arrive(opening);
+      else if (!opening.isOpen) tellOfUnsent(opening.written);
+    }
   }
   return isOpen;
 }
@@ -231,8 +236,15 @@ function turnToSheet(opening: Opening): void {
 /** No conversation was opened: the person has typed on in a search field. */
 function giveBack(opening: Opening): void {
   const isFocused = standIn?.hasFocus();
-  const written = end(opening);
-  if (isFocused && written && cameFrom instanceof HTMLInputElement) document.execCommand("insertText", false, written);
+  const text = end(opening);
+  if (!isFocused || !(cameFrom instanceof HTMLInputElement)) tellOfUnsent(opening.written);
+  else if (text) document.execCommand("insertText", false, text);
+}
+
+/** There is no chat that could keep the text. */
+function tellOfUnsent({ messages, rest }: Written): void {
+  const a = [...messages, rest].join("\n").trim();
+  if (a) ask({ title: t("提示"), message: t("聊天没有打开，你写的内容未发送：{a}", { a }), buttons: [t("确定")] });
 }
 
 /** Answers what was written. */
