@@ -124,10 +124,10 @@ function end({ cameFrom }: Awaited): void {
   if (hadFocus && cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true });
 }
 
-/** Whoever has put the focus elsewhere, or has gone to another window, has turned to something else. */
+/** Whoever has put the focus elsewhere has turned to something else. Another window may have it for a moment. */
 function left(): void {
   const own = awaited.value;
-  if (!own || topDialog() || (standIn?.hasFocus() && document.hasFocus())) return;
+  if (!own || topDialog() || standIn?.hasFocus()) return;
   if (document.activeElement === document.body) standIn?.field.focus({ preventScroll: true });
   else end(own);
 }

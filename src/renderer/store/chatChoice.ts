@@ -3,6 +3,7 @@ import type { ConversationRecord } from "../../bridge/conversation.ts";
 import { ipcFunctionWarp, ipcGetCurrentIsMainWin } from "../../bridge/pageHelpers.ts";
 import type { ChatSelection } from "../../bridge/selectors.ts";
 import { Event } from "../lib/event.ts";
+import { leadToField } from "../lib/typingAhead.ts";
 import { windowManager } from "../lib/windowManager.ts";
 
 export type ChatQuestion = Pick<ChatSelection, "title" | "option" | "messages">;
@@ -18,7 +19,8 @@ export const openChatQuestion = shallowRef<OpenChatQuestion>();
  * Lets somebody choose chats, over the main window or in a window of its own for all others. Empty when they cancel.
  */
 export async function chooseChats(question: ChatQuestion): Promise<readonly ConversationRecord[]> {
-  return (await ipcGetCurrentIsMainWin()) ? chooseHere(question) : chooseInWindow(question);
+  const isHere = await leadToField(ipcGetCurrentIsMainWin);
+  return isHere ? chooseHere(question) : chooseInWindow(question);
 }
 
 function chooseHere(question: ChatQuestion): Promise<readonly ConversationRecord[]> {

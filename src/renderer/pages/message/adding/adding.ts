@@ -15,6 +15,7 @@ import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { ACTION, CODE } from "../../../lib/permission/constant.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
 import { t } from "../../../lib/translator.ts";
+import { leadToField } from "../../../lib/typingAhead.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import { askForReason } from "./invitation.ts";
@@ -35,13 +36,15 @@ export function mayAdd(conversation: ConversationRecord, peer?: Partial<UserReco
 export async function startAdding(conversation: ConversationRecord): Promise<void> {
   if (isStarting.value) return;
   isStarting.value = true;
-  try {
+  await leadToField(async () => {
     const { conversationId } = conversation;
     const isAllowed = (await hasRoom(conversation)) && (await useMessage().canSendSessionMessage(conversationId));
-    if (isAllowed && useMessage().currentConversationId === conversationId) addingTo.value = conversation;
-  } finally {
+    const isWanted = isAllowed && useMessage().currentConversationId === conversationId;
+    if (isWanted) addingTo.value = conversation;
+    return isWanted;
+  }).finally(() => {
     isStarting.value = false;
-  }
+  });
 }
 
 async function hasRoom(conversation: ConversationRecord): Promise<boolean> {
