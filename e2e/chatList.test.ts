@@ -5,7 +5,10 @@ import { addCrowd } from "../scripts/makeOrganisation.ts";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import { RoomFlag } from "../src/common/codes/conversation.ts";
+import { roomOf } from "../src/engine/conversation/rooms.ts";
+import { tellRoom } from "../src/engine/conversation/seats.ts";
 import type { Organisation } from "../src/engine/data/organisation.ts";
+import { post } from "../src/engine/message/posting.ts";
 import { CHEN, createGroup, LIN, recordOf } from "./chatting.ts";
 import { pageOf } from "./childWindows.ts";
 import { onScreen } from "./dragTo.ts";
@@ -389,6 +392,35 @@ test("arrow keys change the chat, Enter goes to the text box or into a folder, E
   await rowOf(page, "外部聊天").click();
   await page.getByRole("button", { name: "外部聊天" }).click();
   await rowOf(page, "外部聊天").waitFor();
+});
+
+test("the folder of applications keeps its number after a wrong click, and loses it once it was looked at", async () => {
+  const change = (organisation: Organisation) =>
+    organisation.commit((change) => {
+      const room = roomOf("O:3003" as ConversationId, LIN);
+      const content = { contentType: 0 as const, richMessage: [{ text: "今日推荐：番茄牛腩" }] };
+      post(change, { room, sender: "3003" as UserId, content, session: undefined });
+      tellRoom(change, room);
+    });
+  const { page } = await signedIn({ change });
+  const unread = async () => (await recordOf(page, "HIDDEN_APP_CONVERGE" as ConversationId)).unreadCount;
+  const before = await unread();
+  expect(before).toBeGreaterThan(0);
+  const folder = rowOf(page, "应用提醒");
+  const other = await rowOf(page, "公告").elementHandle();
+  // both in the page, because a busy machine could make the second click late
+  await folder.evaluate(async (row: HTMLElement, other) => {
+    row.click();
+    await new Promise((passed) => setTimeout(passed, 100));
+    (other as HTMLElement).click();
+  }, other);
+  await page.getByRole("log", { name: "消息" }).waitFor();
+  await page.waitForTimeout(1000);
+  expect(await unread()).toBe(before);
+
+  await folder.click();
+  await page.getByRole("listbox", { name: "应用提醒" }).waitFor();
+  await expect.poll(unread).toBe(0);
 });
 
 test("a click on a chat without a text box focuses its messages, without a focus ring", async () => {

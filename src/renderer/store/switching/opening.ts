@@ -1,12 +1,7 @@
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../bridge/ids.ts";
-import { request } from "../../../bridge/ipcBridge.ts";
-import {
-  ipcClearConversationUnreadCountByConversationId,
-  takeBackUnreadMark,
-} from "../../lib/conversation/requests.ts";
-import { isAppFolderConv, isExternalConv, isMeetingConversation, isOutterConv } from "../../lib/conversation/rules.ts";
-import { needClearAllRedPoint } from "../../lib/conversation/unread.ts";
+import { takeBackUnreadMark } from "../../lib/conversation/requests.ts";
+import { isExternalConv, isMeetingConversation, isOutterConv } from "../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { Event } from "../../lib/event.ts";
 import { ACTION, CODE } from "../../lib/permission/constant.ts";
@@ -40,7 +35,7 @@ export function openConversation(id: ConversationId, from: OpenSource = OpenSour
       if (store.currentConversationId !== id) return false;
       reportEnterApp(conversation, from);
     }
-    clearMarks(id);
+    if (conversation_cache.peekConv(id)?.markUnRead) takeBackUnreadMark(id);
     return true;
   });
 }
@@ -64,18 +59,6 @@ function showListOf(conversation: ConversationRecord): void {
   } else {
     leaveExternalFolder("chat");
   }
-}
-
-/**
- * Removes the mark "unread" that was set by hand, and the marks of a folder. Messages are reported as read when they
- * are visible.
- */
-function clearMarks(conversationId: ConversationId): void {
-  const conversation = conversation_cache.peekConv(conversationId);
-  if (conversation?.markUnRead) takeBackUnreadMark(conversationId);
-  if (!conversation || !isAppFolderConv(conversation)) return;
-  if (conversation.unreadCount > 0) ipcClearConversationUnreadCountByConversationId(conversationId);
-  if (needClearAllRedPoint(conversation)) request("conversation/clearConfirmInviteMessageCount", { conversationId });
 }
 
 export function openExternalFolder(): void {
