@@ -11,12 +11,11 @@ import { processesOf } from "./app.ts";
 import { startBus, type TestBus } from "./bus.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
 import { hasKeys, theWindow } from "./childWindows.ts";
-import { titlesByHeight } from "./desktop.ts";
 import { connect } from "./display.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { foreignWindow } from "./foreignWindow.ts";
-import { click, movePointer, press } from "./input.ts";
+import { movePointer } from "./input.ts";
 import { program } from "./programs.ts";
 import { signedIn, signedInBeside, withoutServer } from "./situations.ts";
 
@@ -211,24 +210,11 @@ test("the desktop's file dialog has the focus, even if the window manager leaves
   await eventually(async () => expect(await isFocused()).toBe(false));
 });
 
-test("where the desktop has no file dialog, zenity's stays above the client and has the keys, even long after the start", async () => {
-  // The desktop names the click that has started the client, with its time.
-  const { page } = await withoutServer({ env: { DESKTOP_STARTUP_ID: "launcher_TIME1" } });
-  await hasKeys(page);
-  const { bounds } = await theWindow("Kelvo");
-  const chosen = page.evaluate(() => ipcInvoke("choose_files", false, false));
-  const isInFront = async () => expect((await titlesByHeight()).at(-1)).toBe("选择文件");
-  await eventually(isInFront);
-  await click({ x: bounds.x + 5, y: bounds.y + bounds.height - 5 });
-  await isInFront();
-  await press("Escape");
-  await chosen.catch(() => {});
-});
-
 test("on a desktop without a portal, files are chosen with zenity", async () => {
   const log = join(folder, "asked");
-  program("zenity", `printf '%s\\n' "$GDK_BACKEND" "$(locale charmap)" "$@" > ${log}; echo "/a b/c.png///d.png"`);
-  const { app, page } = await withoutServer({ env: { LC_ALL: "C" } });
+  const surroundings = '"$GDK_BACKEND" "$DESKTOP_STARTUP_ID" "$(locale charmap)"';
+  program("zenity", `printf '%s\\n' ${surroundings} "$@" > ${log}; echo "/a b/c.png///d.png"`);
+  const { app, page } = await withoutServer({ env: { LC_ALL: "C", DESKTOP_STARTUP_ID: "launcher_TIME1" } });
   expect(await page.evaluate(() => ipcInvokeSync("can_choose_files"))).toBe(false);
   const result = await page.evaluate(() =>
     ipcInvoke("invoke_dailog", {
@@ -237,8 +223,9 @@ test("on a desktop without a portal, files are chosen with zenity", async () => 
     }),
   );
   expect(result).toEqual({ canceled: false, filePaths: ["/a b/c.png", "/d.png"] });
-  const [windowsAre, letters, ...args] = readFileSync(log, "utf8").split("\n");
+  const [windowsAre, click, letters, ...args] = readFileSync(log, "utf8").split("\n");
   expect(windowsAre).toBe("x11"); // a Wayland window could not stay above the client's
+  expect(click).toBe(""); // with the one that has started the client, some desktops would open the dialog behind it
   expect(letters).toBe("UTF-8"); // the dialog program refuses other character sets
   expect(args).toContain("--file-filter=Images | *.png *.PNG");
 
