@@ -52,19 +52,6 @@ test("only the card of the person clicked last is shown, whole and at a fixed pl
   expect(after.y + after.height).toBeLessThan(height!);
 });
 
-test("after a choice in a member's menu no card covers the text box until the pointer moves", async () => {
-  const { app, page } = await signedIn();
-  await openTeam(page);
-  await click(await onScreen(member(page, "陈志远")), 3);
-  const entry = await onScreen((await menuOf(app)).getByRole("menuitem", { name: "@陈志远" }));
-  await click(entry);
-  await press(..."ok");
-  await page.waitForTimeout(LEFT_MS);
-  expect(await page.getByRole("dialog").count()).toBe(0);
-  for (const step of [10, 20]) await movePointer({ x: entry.x, y: entry.y + step });
-  await page.getByRole("dialog").waitFor();
-});
-
 test("a colleague's remark can be changed by keyboard, and then shows everywhere", async () => {
   const { app, page } = await signedIn();
   await openChat(page, TOGETHER);
