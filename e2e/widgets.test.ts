@@ -98,6 +98,10 @@ test("conditions are shown before the typed text, and can be chosen and removed 
   expect(await field.innerText()).toContain("<b>today</b>");
   await page.keyboard.press("Home");
   await page.keyboard.press("ArrowLeft");
+  await (await compose(page, "zi")).finish("字");
+  await page.keyboard.press("Backspace");
+  expect(await field.innerText()).toContain("<b>today</b>");
+  await page.keyboard.press("ArrowLeft");
   await page.keyboard.press("ArrowLeft");
   await page.keyboard.press("Delete");
   expect(await field.innerText()).not.toContain("ada");
