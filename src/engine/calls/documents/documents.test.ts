@@ -21,9 +21,12 @@ let stranger: Client;
 let roomId = "";
 
 beforeAll(async () => {
+  // Engines keep the environment with which they start. In this one there are no programs for office files.
+  vi.stubEnv("PATH", organisation.folder);
   presenter = await organisation.signedIn("linxiaoyu");
   viewer = await organisation.signedIn("chenzhiyuan");
   stranger = await organisation.signedIn("hejingyi");
+  vi.unstubAllEnvs();
 });
 
 beforeEach(async () => {
@@ -153,12 +156,10 @@ test.each([
 });
 
 test("without the program for office files, the presenter is told what is missing", async () => {
-  vi.stubEnv("PATH", organisation.folder);
   const filePath = file("plan.docx");
   const failure = await next(presenter, "voip/docShareError", () =>
     presenter.ask("voip/docShareFromFile", { filePath }),
   );
-  vi.unstubAllEnvs();
   expect(failure).toEqual({ code: 12, data: { message: expect.stringContaining("LibreOffice") } });
 });
 
