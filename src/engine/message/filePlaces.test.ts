@@ -127,6 +127,16 @@ test("a file that was moved away or deleted is missing, whatever has its name la
   expect(await present(chen, second)).toBe("");
 });
 
+test("a look at the card while a program saves, and has the place empty, takes nobody's changes away", async () => {
+  const id = await send(lin, "d", "Protokoll.txt", "as sent");
+  const place = await fetched(chen, id);
+  renameSync(place, `${place}~`);
+  expect(await present(chen, id)).toBe("");
+  writeFileSync(place, "changed");
+  rmSync(`${place}~`);
+  expect(await present(chen, id)).toBe(place);
+});
+
 test("a downloaded file is recognised on another disk", async () => {
   const id = await send(lin, "c", "Formular.csv", "name;");
   const place = await fetched(chen, id);

@@ -1,6 +1,7 @@
 import { existsSync, type Stats, statSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { dirname } from "node:path";
+import { setTimeout as rest } from "node:timers/promises";
 import type { UserId } from "../../bridge/ids.ts";
 import type { Context } from "../context.ts";
 import type { Installation } from "../data/installation.ts";
@@ -10,9 +11,9 @@ import type { TimedWork } from "../timekeeping.ts";
  * Where people have the files of messages on this machine: what they have downloaded, and the originals of what they have
  * sent. They go on working with these files, move them and give their names to others.
  *
- * Most programs save by putting a new file in the place of the old one, which is never empty meanwhile. So whatever lies
- * there is the file with its changes, until the client puts another one there or finds the place empty. After that only
- * the same file counts.
+ * Most programs save by putting a new file in the place of the old one, which is empty for a moment at most. So whatever
+ * lies there is the file with its changes, until the client puts another one there or finds the place left empty. After
+ * that only the same file counts.
  */
 
 /** Changes when somebody edits or replaces the file. */
@@ -57,7 +58,7 @@ export function placeOf({ installation, me }: Context, file: string, asSent: boo
   const { path, wasEmpty } = noted;
   const found = statSync(path, { throwIfNoEntry: false });
   if (!found) {
-    if (!wasEmpty) noteEmpty(installation, path);
+    if (!wasEmpty) noteLeftEmpty(installation, [path]);
     return undefined;
   }
   const identity = identityOf(found);
@@ -71,28 +72,34 @@ export function placeOf({ installation, me }: Context, file: string, asSent: boo
   return isAsSent || !asSent ? path : undefined;
 }
 
-/** A missing folder may lie on a disk that is not connected. */
-function noteEmpty(installation: Installation, path: string): void {
-  if (existsSync(dirname(path))) installation.run`UPDATE local_files SET was_empty = 1 WHERE path = ${path}`;
+/** Longer than a program takes to save, also on a network disk. */
+const SAVED_WITHIN_MS = 2000;
+
+/** Of places that were just empty, notes those that stay so. */
+async function noteLeftEmpty(installation: Installation, paths: readonly string[]): Promise<void> {
+  await rest(SAVED_WITHIN_MS);
+  for (const path of paths) {
+    // A missing folder may lie on a disk that is not connected.
+    if (existsSync(path) || !existsSync(dirname(path))) continue;
+    installation.run`UPDATE local_files SET was_empty = 1 WHERE path = ${path}`;
+  }
 }
 
 const LOOK_EVERY_MS = 10 * 60_000;
 let lastLook = Number.NEGATIVE_INFINITY;
 
 /** Looks now and then for files that were moved or deleted, before others get their names. */
-export const lookForEmptyPlaces: TimedWork = ({ installation, log }) => {
+export const lookForEmptyPlaces: TimedWork = ({ installation }) => {
   if (performance.now() - lastLook < LOOK_EVERY_MS) return;
   lastLook = performance.now();
-  noteEmptyPlaces(installation).catch((error) => log.note(3, `[engine] places of files stay unknown: ${error}`));
+  noteEmptyPlaces(installation);
 };
 
 export async function noteEmptyPlaces(installation: Installation): Promise<void> {
   const places = installation.rows<{ path: string }>`SELECT DISTINCT path FROM local_files WHERE was_empty = 0`;
+  const empty: string[] = [];
   for (const { path } of places) {
-    const isEmpty = await stat(path).then(
-      () => false,
-      (error: NodeJS.ErrnoException) => error.code === "ENOENT",
-    );
-    if (isEmpty) noteEmpty(installation, path);
+    await stat(path).catch((error: NodeJS.ErrnoException) => error.code === "ENOENT" && empty.push(path));
   }
+  await noteLeftEmpty(installation, empty);
 }
