@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { readDocument, saveDocument } from "../src/engine/drive/documents.ts";
+import { nameDocument, readDocument, saveDocument } from "../src/engine/drive/documents.ts";
 import { grant, LEVEL } from "../src/engine/drive/rights.ts";
 import { type App, organisationIn } from "./app.ts";
 import { CHEN, field, LIN, messages, openChat, TOGETHER } from "./chatting.ts";
@@ -106,12 +106,28 @@ test("a document can be written in its page, sent to a chat and discussed beside
   await shows("h1", "最近打开的文档");
   saveDocument(stored, LIN, id, { text: "从别处保存", readAs: 1 });
   await document.read("history.back()");
-  await document.read(`if (document.querySelector("textarea").value !== "从别处保存") throw new Error()`);
+  const showsText = (text: string) =>
+    document.read(`if (document.querySelector("textarea").value !== ${JSON.stringify(text)}) throw new Error()`);
+  await showsText("从别处保存");
 
-  // As long as nothing was changed, an open page follows what colleagues save, and the cursor stays at its letter.
+  // As long as nothing was changed, an open page follows what colleagues save and how they name it. Whoever reads on
+  // stays at the same place.
+  stored.commit((change) => grant(change, id, CHEN, LEVEL.edit));
+  const long = "一行\n".repeat(99);
+  saveDocument(stored, CHEN, id, { text: long, readAs: 1 });
+  await showsText(long);
+  await document.read(`document.querySelector("textarea").scrollTop = 300`);
+  nameDocument(stored, CHEN, id, "切换顺序");
+  saveDocument(stored, CHEN, id, { text: `${long}末行`, readAs: 1 });
+  await showsText(`${long}末行`);
+  expect(await document.read(`document.querySelector("textarea").scrollTop`)).toBe(300);
+  await document.read(`if (document.querySelector("#title").value !== "切换顺序") throw new Error()`);
+  saveDocument(stored, LIN, id, { text: "从别处保存", readAs: 1 });
+  await showsText("从别处保存");
+
+  // The cursor stays at its letter.
   await document.read(`document.querySelector("textarea").focus()`);
   await document.read(`document.querySelector("textarea").setSelectionRange(3, 3)`);
-  stored.commit((change) => grant(change, id, CHEN, LEVEL.edit));
   saveDocument(stored, CHEN, id, { text: "新的一行\n从别处保存", readAs: 1 });
   await shows("#saved", COLLEAGUE);
   await document.read(`document.execCommand("insertText", false, "！")`);

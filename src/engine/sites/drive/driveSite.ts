@@ -42,7 +42,11 @@ export const driveSite = forPeople((visit, visitor) => {
   if (address.pathname === "/cgi-bin/disk/state") {
     const discussions = discussionsOf(visit, person, asked("docid")).text;
     const newer = access && asked("has") ? newerParts(visit, person, asked("docid"), Number(asked("has"))) : undefined;
-    return { headers: { "Content-Type": "application/json" }, body: JSON.stringify({ access, discussions, newer }) };
+    const name = mayLook(levelAt(organisation, person, asked("docid")))
+      ? documentWith(organisation, asked("docid"))?.title
+      : undefined;
+    const state = { access, discussions, name, newer };
+    return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(state) };
   }
 
   const words = JSON.stringify(said());

@@ -271,16 +271,24 @@ if (title) {
   });
 }
 
-// Things that change while the page is open: rights, what colleagues save, and minimised discussions.
+// Things that change while the page is open: rights, what colleagues save, names, and minimised discussions.
 
-const isUntouched = () => Boolean(editor) && !saving && !isChanged();
+/** Whoever may only read selects text to copy it, and would lose the selection. */
+const isSelecting = () => !title && !getSelection().isCollapsed;
+const isUntouched = () => Boolean(editor) && !saving && !isChanged() && !isSelecting();
 
-/** Shows a newer version. The cursor stays between the same letters. */
+/** Shows a newer version. The cursor stays between the same letters, the field as it was scrolled and sized. */
 function follow(newer) {
   const focused = document.activeElement;
-  const { value: former, selectionStart, selectionEnd, scrollTop } = focused;
+  const { value: former, selectionStart, selectionEnd } = focused;
+  const { scrollTop, style } = fieldNow() ?? {};
   show(newer);
   if (title) savedText = textNow();
+  const letter = fieldNow();
+  if (letter) {
+    letter.style.height = style.height;
+    letter.scrollTop = scrollTop;
+  }
   if (focused.isConnected) return;
   const field = editor.querySelector(`[aria-label="${CSS.escape(focused.ariaLabel)}"]`);
   if (!field) return;
@@ -288,12 +296,24 @@ function follow(newer) {
   const placeOf = (at) => (value.startsWith(former.slice(0, at)) ? at : Math.max(0, at + value.length - former.length));
   field.focus({ preventScroll: true });
   field.setSelectionRange(placeOf(selectionStart), placeOf(selectionEnd));
-  field.scrollTop = scrollTop;
+}
+
+const heading = document.querySelector("h1[data-card]");
+const nameShown = () => title?.value ?? heading?.textContent;
+
+/** Shows the name that a colleague has given the document. */
+function rename(name) {
+  document.title = name;
+  if (title) title.value = name;
+  else heading.textContent = name;
 }
 
 const discussions = document.getElementById("discussions");
 
 async function look() {
+  // A name that is still on its way would be taken back.
+  await turn;
+  const formerName = nameShown();
   const signal = AbortSignal.timeout(PATIENCE_MS);
   const address = new URL(`/cgi-bin/disk/state${location.search}`, location.href);
   if (isUntouched()) address.searchParams.set("has", editor.dataset.version);
@@ -303,6 +323,8 @@ async function look() {
     await inTurn(keepNow);
     if (isKept) return location.reload();
   } else if (isUntouched() && now?.newer?.version > editor.dataset.version) follow(now.newer);
+  const isNaming = !isNamed || document.activeElement === title || nameShown() !== formerName;
+  if (heading && now?.name && now.name !== formerName && !isNaming) rename(now.name);
   if (now && discussions && now.discussions !== discussions.dataset.seen) {
     discussions.dataset.seen = now.discussions;
     discussions.innerHTML = now.discussions;
