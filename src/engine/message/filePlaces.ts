@@ -86,13 +86,16 @@ async function noteLeftEmpty(installation: Installation, paths: readonly string[
 }
 
 const LOOK_EVERY_MS = 10 * 60_000;
-let lastLook = Number.NEGATIVE_INFINITY;
+let nextLook = 0;
 
 /** Looks now and then for files that were moved or deleted, before others get their names. */
 export const lookForEmptyPlaces: TimedWork = ({ installation }) => {
-  if (performance.now() - lastLook < LOOK_EVERY_MS) return;
-  lastLook = performance.now();
-  noteEmptyPlaces(installation);
+  if (performance.now() < nextLook) return;
+  // A network disk that is out of reach may answer hours later, and each look that waits for it holds a thread.
+  nextLook = Number.POSITIVE_INFINITY;
+  noteEmptyPlaces(installation).finally(() => {
+    nextLook = performance.now() + LOOK_EVERY_MS;
+  });
 };
 
 export async function noteEmptyPlaces(installation: Installation): Promise<void> {
