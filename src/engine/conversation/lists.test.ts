@@ -180,6 +180,17 @@ test.each([
   expect(conversations!.map(({ name }) => name)).toEqual(names);
 });
 
+test.each([
+  ["信息", ["信息化部"]],
+  ["xinxi", ["信息化部"]],
+  ["xxhb", ["信息化部"]],
+  ["inxi", []],
+])("departments are found by name and pinyin: %s", async (keyword, names) => {
+  const asked = { searchType: "department" as const, keyword, departmentCount: 5 };
+  const { departmentList } = (await lin.ask("conversation/searchUserAndConver", asked)).data;
+  expect(departmentList!.map(({ name }) => name)).toEqual(names);
+});
+
 test("one word finds people, messages, and groups by name or member", async () => {
   const counts = { userCount: 5, conversationCount: 50, appConversationCount: 5 };
   const search = async (keyword: string) =>

@@ -67,9 +67,9 @@ export const search: Handlers<Pick<ConversationListCommands, SearchingCommand>> 
         return { conversations: conversations.filter(({ isCollect }) => isCollect).slice(0, asked.conversationCount) };
       }
       case "department":
-        return { departmentList: foundDepartments(asked, context) };
+        return { departmentList: await foundDepartments(asked, context) };
       case "server": {
-        if (asked.serverSearchType === 2) return { serverDepartmentList: foundDepartments(asked, context) };
+        if (asked.serverSearchType === 2) return { serverDepartmentList: await foundDepartments(asked, context) };
         const { users, ...beside } = foundPeople(context, asked);
         // Best results last: pages take entries from the end.
         return { users: users.reverse(), ...beside };
@@ -127,14 +127,21 @@ function foundPeople(
   return { users, matchItem, departmentInfos };
 }
 
-/** Conversations whose names contain the keyword, followed by those whose names sound like it in pinyin. */
-async function roomsCalled(
-  { organisation, me }: Context,
-  keyword: string | undefined,
-  kind: "group" | "app",
-): Promise<RoomId[]> {
-  const wanted = caseless(keyword?.trim() ?? "");
-  if (!wanted) return [];
+/** Whatever has the keyword in its name, followed by what sounds like it in pinyin. */
+async function thoseCalled<Named extends { name: string }>(all: readonly Named[], keyword: string): Promise<Named[]> {
+  const wanted = caseless(keyword.trim());
+  const found = new Set(all.filter(({ name }) => caseless(name).includes(wanted)));
+  const letters = wanted.replaceAll(" ", "");
+  if (!/^[a-z]{2,}$/.test(letters)) return [...found];
+  for (const [at, named] of all.entries()) {
+    if (at % SPELLED_AT_ONCE === 0) await otherCalls(); // the first time, all names have to be spelled
+    if (await soundsLike(named.name, letters)) found.add(named);
+  }
+  return [...found];
+}
+
+async function roomsCalled({ organisation, me }: Context, keyword = "", kind: "group" | "app"): Promise<RoomId[]> {
+  if (!keyword.trim()) return [];
   const rooms = organisation.rows<{ room: RoomId; name: string }>`
     SELECT room, coalesce(apps.name, rooms.name) AS name
     FROM seats JOIN visible_rooms AS rooms ON rooms.viewer = person AND rooms.id = room
@@ -144,15 +151,7 @@ async function roomsCalled(
       AND CASE WHEN ${kind} = 'app' THEN apps.id IN (SELECT app FROM app_users WHERE app_users.person = ${me})
         ELSE room GLOB '[RE]:*' AND rooms.name <> '' END
     ORDER BY length(coalesce(apps.name, rooms.name)), room`;
-  const named = rooms.filter(({ name }) => caseless(name).includes(wanted));
-  const letters = wanted.replaceAll(" ", "");
-  if (!/^[a-z]{2,}$/.test(letters)) return named.map(({ room }) => room);
-  const found = new Set(named.map(({ room }) => room));
-  for (const [at, { room, name }] of rooms.entries()) {
-    if (at % SPELLED_AT_ONCE === 0) await otherCalls(); // the first time, all names have to be spelled
-    if (await soundsLike(name, letters)) found.add(room);
-  }
-  return [...found];
+  return (await thoseCalled(rooms, keyword)).map(({ room }) => room);
 }
 
 async function foundConversations(asked: PlaceSearch, context: Context, people: readonly UserId[]) {
@@ -195,15 +194,15 @@ async function foundConversations(asked: PlaceSearch, context: Context, people: 
   };
 }
 
-function foundDepartments({ keyword = "", departmentCount = 0 }: PlaceSearch, context: Context) {
+async function foundDepartments({ keyword = "", departmentCount = 0 }: PlaceSearch, context: Context) {
   const { organisation, me } = context;
-  const wanted = caseless(keyword.trim());
-  if (!wanted || !seesDirectory(context)) return [];
+  if (!keyword.trim() || !seesDirectory(context)) return [];
   const departments = organisation.rows<Omit<DepartmentRecord, "parentDepartmentName">>`
     SELECT departments.id AS departmentId, departments.name, above.id AS superiorDepartmentId,
       coalesce(above.name, '') AS superiorName
     FROM departments LEFT JOIN departments AS above ON above.id = departments.parent
-    WHERE departments.company = (SELECT company FROM people WHERE id = ${me}) AND instr(caseless(departments.name), ${wanted})
-    ORDER BY length(departments.name), departments.place LIMIT ${departmentCount}`;
-  return departments.map((department) => ({ ...department, parentDepartmentName: department.superiorName }));
+    WHERE departments.company = (SELECT company FROM people WHERE id = ${me})
+    ORDER BY length(departments.name), departments.place`;
+  const found = (await thoseCalled(departments, keyword)).slice(0, departmentCount);
+  return found.map((department) => ({ ...department, parentDepartmentName: department.superiorName }));
 }
