@@ -143,6 +143,7 @@ test("a message is forwarded by a name and two quick Enters", async () => {
   await messages(page).getByText("评审改到三点").click({ button: "right" });
   await choose(app, "转发");
   await focusedSearch(page).waitFor();
+  await page.getByText("请选择需要转发的聊天").click(); // where a double click may end
   await ask(page, "debug/answerLate", { upToMs: LATE_MS });
   await page.keyboard.type("zhouruotong\n\n");
   await page.getByText("已转发").waitFor();
