@@ -2,6 +2,8 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "n
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import type { RoomId } from "../conversation/rooms.ts";
+import { isNoted } from "../message/outgoingFiles.ts";
 import { openDatabase } from "./database.ts";
 import { openInstallation, openMendedInstallation, versions } from "./installation.ts";
 
@@ -69,7 +71,7 @@ test("a table with a damaged definition does not affect the other tables", () =>
   expect(mend()).toEqual({ damaged: `${file}.damaged-1`, facts: 1, paths: 0 });
 });
 
-test("an update keeps places of files only if their person and file are known", () => {
+test("an update keeps places of files only if their person and file are known, and which ones were sent from here", () => {
   rmSync(file);
   const older = openDatabase(file, { versions: versions.slice(0, 5), synchronous: "FULL" });
   const kept = { alone: "/a.pdf", first: "/b.pdf", second: "/b.pdf", sent: "/own.pdf" };
@@ -79,6 +81,8 @@ test("an update keeps places of files only if their person and file are known", 
 
   const installation = openInstallation(dataDir, "FULL");
   const places = installation.rows`SELECT owner, file, path, state FROM local_files`;
+  const sent = ["/own.pdf", "/a.pdf", "/b.pdf"].filter((path) => isNoted(installation, "S:1_2" as RoomId, path));
   installation.close();
   expect(places).toEqual([{ owner: "1", file: "alone", path: "/a.pdf", state: "7 1" }]);
+  expect(sent).toEqual(["/own.pdf"]);
 });

@@ -18,7 +18,7 @@ export const versions = [
   `CREATE TABLE outgoing_files (room TEXT, path TEXT, PRIMARY KEY (room, path)) STRICT, WITHOUT ROWID;
    INSERT INTO facts SELECT '', 'hasUnnotedFiles', 'true' WHERE EXISTS (SELECT 1 FROM heard_events);`,
   // Before, a place was kept for everybody, whatever lay there later. Only what is known to be somebody's and unchanged
-  // is taken over; the others' cards offer the download again.
+  // is taken over; the others' cards offer the download again. Nobody knows any more to which chat those were sent.
   `ALTER TABLE local_files RENAME TO former_files;
    CREATE TABLE local_files (
      owner TEXT, file TEXT, path TEXT NOT NULL, state TEXT NOT NULL, identity TEXT NOT NULL, PRIMARY KEY (owner, file)
@@ -26,6 +26,8 @@ export const versions = [
    INSERT INTO local_files (owner, file, path, state, identity)
      SELECT owner, file, path, state, '' FROM former_files JOIN received_files USING (path)
      GROUP BY path HAVING count(*) = 1;
+   INSERT INTO outgoing_files
+     SELECT DISTINCT '', path FROM former_files WHERE path NOT IN (SELECT path FROM received_files);
    DROP TABLE former_files;`,
   `ALTER TABLE local_files ADD COLUMN was_empty INTEGER NOT NULL DEFAULT 0;`,
 ];

@@ -25,8 +25,9 @@ export function isFromHere({ installation }: Context, room: RoomId, content: Mes
   return pathsIn(content).every((path) => isNoted(installation, room, path));
 }
 
+/** Files that were sent before conversations were noted have none. */
 export const isNoted = (installation: Reader, room: RoomId, path: string): boolean =>
-  installation.row`SELECT 1 FROM outgoing_files WHERE room = ${room} AND path = ${path}` !== undefined;
+  installation.row`SELECT 1 FROM outgoing_files WHERE room IN ('', ${room}) AND path = ${path}` !== undefined;
 
 /**
  * At the first start of a version that notes these files: lets people send again what had failed before. Whatever stands
