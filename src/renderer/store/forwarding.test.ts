@@ -143,6 +143,8 @@ test("logs go to the open chat first and to the others from the last to the firs
     [open, last, first].map((conversationId) => ({ args: { conversationId, file } })),
   );
   expect(toast).toHaveBeenLastCalledWith({ tips: "已发送" });
+  // The engine answers before the file has arrived.
+  await expect.poll(arrived).toMatchObject([{ ...file, sendStatus: "sendOk" }]);
 
   toast.mockClear();
   page.fails = (command) => command === "message/sendMessage";
