@@ -110,6 +110,10 @@ test("whoever answers while catching up is led on to the next one; only the way 
   await eventually(async () => expect(await unseen()).toBe(ids[0]));
   await toUnseen(page).click();
   await comesIntoSight(page, ids[0]!);
+  // The second click of a double click meets the way back, where that has taken the first button's place.
+  await guide(page, "回到最新位置").hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
   await eventually(async () => expect(ids.indexOf((await unseen())!)).toBeGreaterThan(2));
 
   await field(page).click();

@@ -34,12 +34,13 @@ export function useUnseen({ visible, wasSeen, isAtEnd, isLedAway, leadTo, leadTo
   const store = useMessage();
   /** What was the newest message when somebody was led to the unseen ones. Nothing once they are at the end again. */
   const ledAt = shallowRef<MessageId>();
-  /** The first of those that were given up, until the engine tells others. */
-  const givenUpId = shallowRef<MessageId>();
+  /** The last message up to which the others were given up: the engine tells it later. */
+  const givenUpTo = shallowRef<MessageId>();
   /** Where the line stands. */
   const firstNewId = shallowRef<MessageId>();
 
   const isInSight = (id: MessageId) => visible.value.some(({ messageId }) => messageId === id);
+  const isGivenUp = (id: MessageId) => givenUpTo.value !== undefined && bigIntMoreThanOther(id, givenUpTo.value) !== 1;
   const isAboveView = (id: MessageId) => visible.value.length > 0 && isAbove(id, visible.value[0]!.messageId);
   /** Whether somebody who reads on comes to it soon. */
   const isNext = (id: MessageId) => {
@@ -62,6 +63,7 @@ export function useUnseen({ visible, wasSeen, isAtEnd, isLedAway, leadTo, leadTo
     () => store.currentConversationId,
     () => {
       ledAt.value = undefined;
+      givenUpTo.value = undefined;
       firstNewId.value = undefined;
     },
     { flush: "sync" },
@@ -80,7 +82,7 @@ export function useUnseen({ visible, wasSeen, isAtEnd, isLedAway, leadTo, leadTo
     text: computed(() => {
       if (!unseen.value) return "";
       const { firstId, count, isReadOn } = unseen.value;
-      const isKnown = isInSight(firstId) || wasSeen(firstId) || firstId === givenUpId.value;
+      const isKnown = isInSight(firstId) || wasSeen(firstId) || isGivenUp(firstId);
       return isKnown || (isReadOn && isNext(firstId)) ? "" : tc("{a}条新信息", count);
     }),
     isAbove: computed(() => Boolean(unseen.value && isAboveView(unseen.value.firstId))),
@@ -101,9 +103,9 @@ export function useUnseen({ visible, wasSeen, isAtEnd, isLedAway, leadTo, leadTo
     }),
     /** Whoever was led to the unseen messages and goes back does not want to read the others. */
     async follow() {
-      const [conversationId, newestId, firstId] = [store.currentConversationId, ledAt.value, unseen.value?.firstId];
+      const [conversationId, newestId] = [store.currentConversationId, ledAt.value];
       if (!(await leadToNewest()) || !conversationId || !newestId) return;
-      givenUpId.value = firstId;
+      givenUpTo.value = newestId;
       store.giveUpTo(conversationId, newestId);
     },
   };
