@@ -15,6 +15,9 @@ const LATE_MS = 1500;
 
 const picked = (page: Page) => page.getByRole("listbox", { name: /^已选择的/ }).getByRole("option");
 const focused = (page: Page) => page.locator("input:focus");
+const pastMessages = (page: Page) => page.getByRole("complementary", { name: "消息记录" });
+/** The members give way as soon as the past messages are asked for. */
+const membersGone = (page: Page) => page.getByRole("complementary", { name: "群成员" }).waitFor({ state: "hidden" });
 
 /** Code that a busy machine takes long to load, and questions that a busy engine takes long to answer. */
 async function inSlowGroup(): Promise<Situation> {
@@ -54,8 +57,27 @@ test.each(openers)("a name typed at once picks its person: %s", async (_, open) 
 test("a word typed right behind the key for past messages is searched there", async () => {
   const { page } = await inSlowGroup();
   await press("Alt+h", ..."lvsi", "Enter");
-  await page.getByRole("complementary", { name: "消息记录" }).getByRole("button", { name: "聊天记录: lvsi" }).waitFor();
+  await pastMessages(page).getByRole("button", { name: "聊天记录: lvsi" }).waitFor();
   await nothingWasWritten(page);
+});
+
+test("past messages that are closed again before they are there leave the keys to the text box", async () => {
+  const { page } = await inSlowGroup();
+  await press("Alt+h");
+  await membersGone(page);
+  await press("Alt+h", ..."ok");
+  await expect.poll(() => textIn(page)).toBe("ok");
+});
+
+test("whoever clicks into the text box before the past messages are there goes on writing", async () => {
+  const { page } = await inSlowGroup();
+  await press("Alt+h");
+  await membersGone(page);
+  await field(page).click();
+  await press("o");
+  await pastMessages(page).waitFor();
+  await press("k");
+  await expect.poll(() => textIn(page)).toBe("ok");
 });
 
 test.each(openers)("a half-written Chinese word goes on in the field: %s", async (_, open) => {

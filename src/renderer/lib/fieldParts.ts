@@ -1,5 +1,5 @@
-import { type Component, defineAsyncComponent, defineComponent, h } from "vue";
-import { leadToField } from "./typingAhead.ts";
+import { type Component, defineComponent, h, onBeforeUnmount, shallowRef } from "vue";
+import { leadToField, leaveField } from "./typingAhead.ts";
 
 const loaders: (() => Promise<unknown>)[] = [];
 
@@ -11,19 +11,22 @@ export function defineFieldPart<Part extends Component>(
   load: () => Promise<{ default: Part }>,
   takesKeys = () => true,
 ): Part {
-  let isLoaded = false;
+  // Shown without another `import`: even for loaded code a busy browser answers that only after the next keys.
+  const loaded = shallowRef<Component>();
   const loadOnce = async () => {
-    await load();
-    isLoaded = true;
+    loaded.value ??= (await load()).default;
     return true;
   };
   loaders.push(loadOnce);
-  const Loaded: Component = defineAsyncComponent(load);
   const part = defineComponent({
     inheritAttrs: false,
     setup(_, { attrs, slots }) {
-      if (!isLoaded && takesKeys()) leadToField(loadOnce);
-      return () => h(Loaded, attrs, slots);
+      if (!loaded.value) {
+        if (takesKeys()) leadToField(loadOnce);
+        else loadOnce();
+      }
+      onBeforeUnmount(() => loaded.value || leaveField());
+      return () => loaded.value && h(loaded.value, attrs, slots);
     },
   });
   return part as Component as Part;

@@ -68,6 +68,11 @@ export function takeTyped(focus: () => void): void {
   } else focus();
 }
 
+/** To be called when what has the field is closed before it is there: the next keys are meant for the page again. */
+export function leaveField(): void {
+  if (awaited.value) end(awaited.value);
+}
+
 function holdKeys(): Awaited {
   const { activeElement: cameFrom, body } = document;
   standIn ??= makeStandIn({ pressed, wordEnded: handOver, left });
