@@ -61,6 +61,21 @@ test("a word typed right behind the key for past messages is searched there", as
   await nothingWasWritten(page);
 });
 
+test("a picker whose code was loaded ahead has the keys before the next one arrives", async () => {
+  const { page } = await signedIn();
+  await openChat(page, PROJECT);
+  // The last of these parts.
+  await page.waitForFunction(() =>
+    performance.getEntriesByType("resource").some(({ name }) => name.includes("GroupCallPicker")),
+  );
+  const hasKeys = await page.evaluate(async () => {
+    dispatchEvent(new KeyboardEvent("keydown", { code: "KeyN", ctrlKey: true }));
+    await scheduler.postTask(() => {}, { priority: "user-blocking" }); // a busy browser handles keys as early
+    return document.activeElement?.matches("dialog input");
+  });
+  expect(hasKeys).toBe(true);
+});
+
 test("past messages that are closed again before they are there leave the keys to the text box", async () => {
   const { page } = await inSlowGroup();
   await press("Alt+h");
