@@ -116,8 +116,7 @@ test.each([
     await window.keyboard.press("Enter");
   }
   await window.getByText(reason).waitFor();
-  await window.keyboard.press("Enter");
-  await box.waitFor({ state: "detached" });
+  await box.waitFor({ state: "detached" }); // also if the window is closed without an answer
   await app.quit();
 });
 

@@ -2,6 +2,7 @@ import { ref } from "vue";
 import type { UpdateOutcome } from "../../bridge/hostRequests.ts";
 import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
+import { WindowType } from "../../common/windowConfig.ts";
 import { agrees, appHelper, ask } from "./appHelper.ts";
 import { mayLeave } from "./closing.ts";
 import { error } from "./log.ts";
@@ -17,6 +18,9 @@ const reasons: Record<Exclude<Outcome, "taken">, () => string> = {
   refused: () => t("系统的安装程序没有接受安装包。安装包在已打开的文件夹中，可以自行安装。"),
   failed: () => t("网络不可用，请稍后再试"),
 };
+
+/** Where an update cannot be installed, people go on with this version, even if the update is required. */
+export const tellFailure = () => ipcInvoke("invoke_window_with_type", WindowType.main, "updateHasFailed");
 
 /** Passes a downloaded package to the desktop's installer and ends the client. Failures are shown. */
 export function useInstalling() {
@@ -39,6 +43,7 @@ export function useInstalling() {
       return outcome;
     }
     isInstalling.value = false;
+    tellFailure(); // at once, because the window may be closed together with the message
     await ask({ type: "warning", title: t("提示"), message: reasons[outcome](), buttons: [t("确定")] });
     return outcome;
   }

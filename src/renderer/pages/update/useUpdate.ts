@@ -1,9 +1,7 @@
 import { computed, ref } from "vue";
-import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { VersionData } from "../../../bridge/update.ts";
 import type { WindowParams } from "../../../bridge/windowParams.ts";
 import { customizationConfig } from "../../../common/customizationConfig.ts";
-import { WindowType } from "../../../common/windowConfig.ts";
 import { usePushes } from "../../lib/listening.ts";
 import { log } from "../../lib/log.ts";
 import { i18n, t } from "../../lib/translator.ts";
@@ -14,7 +12,7 @@ import {
   isPackageReady,
   setDownloadState,
 } from "../../lib/updateHelper.ts";
-import { useInstalling } from "../../lib/updateInstall.ts";
+import { tellFailure, useInstalling } from "../../lib/updateInstall.ts";
 
 type UpdateStatus = "idle" | "versionInfo" | "downloading" | "downloadFailed" | "downloadFinished" | "packageReady";
 
@@ -58,9 +56,7 @@ export function useUpdate(offer: VersionData, from: WindowParams["updateApplicat
   }
 
   async function installOrRepeat(): Promise<void> {
-    const outcome = await install(offer.version);
-    if (outcome && outcome !== "taken") tellFailure();
-    if (outcome !== "spoilt") return;
+    if ((await install(offer.version)) !== "spoilt") return;
     progress.value = 0;
     failure.value = t("{a}下载失败，请重新下载", names);
     status.value = "downloadFailed";
@@ -81,6 +77,3 @@ export function useUpdate(offer: VersionData, from: WindowParams["updateApplicat
   start();
   return { status, progress, tip, button, isInstalling };
 }
-
-/** Where an update cannot be installed, people go on with this version, even if the update is required. */
-const tellFailure = () => ipcInvoke("invoke_window_with_type", WindowType.main, "updateHasFailed");
