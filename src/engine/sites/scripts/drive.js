@@ -237,11 +237,13 @@ async function nameNow() {
 }
 
 if (title) {
-  title.addEventListener("input", () => {
+  title.addEventListener("input", ({ isComposing }) => {
     isNamed = false;
     document.title = title.value;
-    inTurn(nameNow);
+    // Colleagues would read the letters from which an input method makes the name.
+    if (!isComposing) inTurn(nameNow);
   });
+  title.addEventListener("compositionend", () => inTurn(nameNow));
   editor.addEventListener("input", () => {
     say("");
     const sheet = sheetNow();
