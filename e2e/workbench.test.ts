@@ -283,8 +283,8 @@ test("pages of the organisation have buttons in the side bar, and open applicati
 });
 
 test("an application gets keys, files, permissions and visibility as in a browser", async () => {
-  const apps = await talkingSite({ "/a": `<div contenteditable style="height: 400px">text</div>` });
-  const { page } = await signedIn({ change: withApps(apps, "/a") });
+  const apps = await talkingSite({ "/a": `<div contenteditable style="height: 400px">text</div>`, "/b": " " });
+  const { page } = await signedIn({ change: withApps(apps, "/a", "/b") });
   await entry(page, "工作台").click();
   await openApp(page, "/a");
   const state = `navigator.permissions.query({ name: "camera" }).then(({ state }) =>
@@ -308,6 +308,19 @@ test("an application gets keys, files, permissions and visibility as in a browse
   await expect.poll(() => apps.run("/a", "document.visibilityState")).toBe("hidden");
   await tab(page, "/a").click();
   await expect.poll(() => apps.run("/a", "document.visibilityState")).toBe("visible");
+
+  await openApp(page, "/b");
+  await expect.poll(() => apps.run("/a", "document.visibilityState")).toBe("hidden");
+  await apps.run("/a", "seen = []; void (document.onvisibilitychange = () => seen.push(document.visibilityState))");
+  for (const [name, state] of [
+    ["/a", "visible"],
+    ["/b", "hidden"],
+    ["/a", "visible"],
+  ] as const) {
+    await tab(page, name).click();
+    await expect.poll(() => apps.run("/a", "document.visibilityState")).toBe(state);
+  }
+  expect(await apps.run("/a", "seen")).toEqual(["visible", "hidden", "visible"]);
 });
 
 test("windows that an application opens keep their address and name, and do not block it", async () => {

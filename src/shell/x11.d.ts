@@ -119,6 +119,7 @@ declare module "x11" {
       eventMask: number,
       event:
         | { name: "UnmapNotify"; event: number; wid: number; fromConfigure: 0 | 1 }
+        | { name: "VisibilityNotify"; wid: number; state: number }
         | {
             name: "SelectionNotify";
             requestor: number;
@@ -334,6 +335,7 @@ declare module "x11" {
       StructureNotify: number;
       SubstructureNotify: number;
       SubstructureRedirect: number;
+      VisibilityChange: number;
       FocusChange: number;
     };
   };

@@ -24,6 +24,8 @@ import type { PlaceOfRegion } from "./protocol.ts";
 
 const INPUT_ONLY = 2;
 const TO_PARENT = 2;
+/** What a visibility event says of a window that no other one covers. */
+const UNCOVERED = 0;
 /** The buttons that give the focus to a page. Further buttons belong to the wheel. */
 const BUTTONS = [1, 2, 3];
 /** Kinds of focus events that mean that the window itself has received the focus, not one inside it. */
@@ -205,6 +207,7 @@ export class Regions {
       this.#x.MapWindow(region.frame);
     } else if (!isSeen && region.isMapped) {
       this.#x.UnmapWindow(region.frame);
+      this.#forgetCover(region);
     }
     region.isMapped = isSeen;
     region.isBarred = isBarred;
@@ -212,6 +215,16 @@ export class Regions {
     if (!isSeen || isBarred) this.#takeKeysOf(region);
     if (!isShown) region.awaitsKeys = false;
     else if (region.awaitsKeys) this.turnTo(region);
+  }
+
+  /**
+   * The page that takes the place of this one has covered it first. The browser would remember that, and tell the page
+   * when it comes back that it is visible, hidden, and visible.
+   */
+  #forgetCover({ page }: Region) {
+    if (!page) return;
+    const uncovered = { name: "VisibilityNotify", wid: page, state: UNCOVERED } as const;
+    this.#x.SendEvent(page, 0, x11.eventMask.VisibilityChange, uncovered);
   }
 
   fillScreen(region: Region, isFull: boolean) {
