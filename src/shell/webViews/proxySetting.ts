@@ -6,6 +6,13 @@ import type { WebProxy } from "../webSession.ts";
 const EXTENSION = join(import.meta.dirname, "proxy");
 const LOOK_AGAIN_MS = 20;
 const TRIES = 250;
+/**
+ * Pages are never enlarged. Keys that would do it are kept from the browser, but while a page is still white it acts on
+ * them, and none leads back.
+ */
+const KEEP_SIZE = `void chrome.tabs.onZoomChange.addListener(({ tabId, newZoomFactor }) => {
+  if (newZoomFactor !== 1) chrome.tabs.setZoom(tabId, 1);
+})`;
 
 /** Changes the proxy of the running browser, beginning with the next request. Only an extension can do this. */
 export function createProxySetting(devtools: DevTools) {
@@ -17,7 +24,10 @@ export function createProxySetting(devtools: DevTools) {
     for (let tries = 0; tries < TRIES; tries++) {
       // The browser does not end the extension while a session is attached.
       session ??= await attach(`chrome-extension://${id}/`);
-      if (session && (await hasStarted(session))) return session;
+      if (session && (await hasStarted(session))) {
+        await devtools.send("Runtime.evaluate", { expression: KEEP_SIZE }, session);
+        return session;
+      }
       await sleep(LOOK_AGAIN_MS);
     }
     throw new Error("The browser has not started our extension");
