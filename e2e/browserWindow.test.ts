@@ -1,9 +1,12 @@
 /** Web pages in windows and tabs of the client. */
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { WatermarkScene } from "../src/common/codes/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
@@ -211,8 +214,49 @@ test("the person may take their time over a message box, but is asked about a pa
   expect(await question.count()).toBe(0);
   await clickInPage(window);
   await question.waitFor();
+  await press("Enter"); // may have been meant for the page
+  await question.waitFor({ state: "hidden" });
+  await clickInPage(window);
   await question.getByRole("button", { name: "关闭网页" }).click();
   await button(window, "重新加载").waitFor();
+});
+
+test("a page whose site answers late does not count as one that hangs", async () => {
+  const late = createServer(() => {}).listen(0, "127.0.0.10"); // never answers
+  onTestFinished(() => void late.close().closeAllConnections());
+  await once(late, "listening");
+  const { port } = late.address() as AddressInfo;
+  const link = `<a href="http://127.0.0.10:${port}/" style="font-size: 200px">Link</a>`;
+  const docs = await site({ "/a": page("A", link) });
+  const { app, open } = await withLinks(docs, "/a");
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/a"));
+  const isAsked = once(late, "request");
+  await clickOnce(window, docs, "/a");
+  await isAsked;
+  await clickInPage(window);
+  await sleep(12_000);
+  expect(await window.getByRole("dialog").count()).toBe(0);
+});
+
+test("a page may remove a frame of another site whose message box is open, and keeps what was written", async () => {
+  const frame = await site({ "/f": `<script>setTimeout(() => alert("Done"), 500);</script>` }, 0, "127.0.0.10");
+  const script = `<script>
+    function removeLater(frame) {
+      setTimeout(() => {
+        frame.remove();
+        fetch("/removed");
+      }, 3000);
+    }</script>`;
+  const content = `${FIELD}${script}<iframe src="${frame.origin}/f" onload="removeLater(this)"></iframe>`;
+  const docs = await site({ "/a": page("A", content), "/removed": "", "/clicked": "", "/typed": "" });
+  const { app, open } = await withLinks(docs, "/a");
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/a"));
+  await expect.poll(() => docs.asked).toContain("/removed");
+  await clickField(window, docs);
+  await press("x");
+  await expect.poll(() => docs.asked).toContain("POST /typed x");
 });
 
 test("a page with unsaved input asks before it closes, however the person closes it", async () => {

@@ -28,10 +28,19 @@ export function followHanging(devtools: DevTools, viewOf: (session: string | und
   devtools.on("Page.javascriptDialogOpening", (_, session) => setWaiting(viewOf(session), true));
   devtools.on("Page.javascriptDialogClosed", (_, session) => setWaiting(viewOf(session), false));
 
-  async function answers({ page }: View, withinMs: number): Promise<boolean> {
+  /** Questions that a page has not answered yet. */
+  const open = new WeakMap<PageWindow, Promise<boolean>>();
+
+  async function answers({ page, isLeaving }: View, withinMs: number): Promise<boolean> {
     if (!page) return true;
-    const isDone = () => true; // also when the page has gone
-    const asked = devtools.send("Runtime.evaluate", { expression: "0" }, page.session).then(isDone, isDone);
+    let asked = open.get(page);
+    // The browser passes no question on until the site has sent the next document, however long that takes.
+    if (!asked && isLeaving) return true;
+    if (!asked) {
+      const isDone = () => open.delete(page); // also when the page has gone
+      asked = devtools.send("Runtime.evaluate", { expression: "0" }, page.session).then(isDone, isDone);
+      open.set(page, asked);
+    }
     return Promise.race([asked, sleep(withinMs, false)]);
   }
 
@@ -40,11 +49,11 @@ export function followHanging(devtools: DevTools, viewOf: (session: string | und
 
   return {
     setWaiting,
-    /** To be called when the person wants something of the page. */
-    async check(view: View): Promise<void> {
+    /** To be called when the person has clicked in the page, or before it is loaded again. */
+    async check(view: View, { isClicked }: { isClicked: boolean }): Promise<void> {
       if (checked.has(view)) return;
       checked.add(view);
-      await sleep(HEARD_WITHIN_MS); // what the page does after the click may be what takes so long
+      if (isClicked) await sleep(HEARD_WITHIN_MS); // what the page does after the click may be what takes so long
       let hangs = false;
       while (!hangs && !(await answers(view, ASKS_AFTER_MS))) {
         // The time that the person takes over a message box does not count.

@@ -40,6 +40,7 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
 
   devtools.on("Page.frameStartedNavigating", ({ frameId, navigationType }, session) => {
     const view = ofTop(frameId, session);
+    if (view) view.isLeaving = !/sameDocument/i.test(navigationType);
     if (view && navigationType === "reload") view.sendsForm = view.isAnswer;
     else if (view) view.holdsForm = false;
   });
@@ -52,6 +53,7 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
   devtools.on("Page.frameNavigated", ({ frame }, session) => {
     const view = ofTop(frame.id, session);
     if (!view || frame.url.startsWith(KEEPER_ORIGIN)) return;
+    view.isLeaving = false;
     view.shows = frame.unreachableUrl === undefined ? "page" : "failure";
     view.usesBefore = view.uses;
     view.isAnswer = view.sendsForm;
@@ -100,6 +102,7 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
 
   devtools.on("Page.frameStoppedLoading", async ({ frameId }, session) => {
     const view = ofTop(frameId, session);
+    if (view) view.isLeaving = false; // it may be a download, or nothing at all
     if (view?.shows !== "page" && view?.shows !== "failure") return;
     await view.arrival;
     await readHistory(view);

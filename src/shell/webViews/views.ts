@@ -31,6 +31,8 @@ export interface View {
   /** The value of `uses` when the page last led to another program. */
   ledOutAt?: number;
   fillsScreen?: boolean;
+  /** Whether another document was asked for and has not come yet. */
+  isLeaving?: boolean;
   /** Whether the next page will be the answer to a form. */
   sendsForm?: boolean;
   /** Whether the current page is the answer to a form. */

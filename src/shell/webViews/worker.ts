@@ -97,7 +97,7 @@ const regions = new Regions(
     },
     clicked(region) {
       const view = viewIn(region);
-      if (view) hanging.check(view);
+      if (view) hanging.check(view, { isClicked: true });
     },
     entered(region) {
       const view = viewIn(region);
@@ -132,18 +132,22 @@ const guard = guardPages(devtools, {
   reloadAsked: ({ id }) => report("keyPressed", id, "reload"),
 });
 const written = createWrittenWindows(devtools, windowCalled, ({ region }) => regions.keepPicture(region));
+function equip(session: string) {
+  for (const method of ["Page.enable", "Runtime.enable"] as const) devtools.send(method, {}, session).catch(ignore);
+  devtools.send("Page.setInterceptFileChooserDialog", { enabled: true }, session).catch(ignore);
+  frames.equip(session);
+  guard.equip(session);
+  sitePermissions.equip(session);
+  written.equip(session);
+}
 const targets = await followTargets(
   devtools,
   (session, target, page) => {
-    for (const method of ["Page.enable", "Runtime.enable"] as const) devtools.send(method, {}, session).catch(ignore);
-    devtools.send("Page.setInterceptFileChooserDialog", { enabled: true }, session).catch(ignore);
-    frames.equip(session);
-    guard.equip(session);
-    sitePermissions.equip(session);
+    equip(session);
     // The first request of a new window tells its address.
     if (target.type === "page") passServiceWorkers(session);
     if (viewOfTarget(page)?.region.isActive) setActive(session, true);
-    return written.equip(session, target);
+    return written.find(session, target);
   },
   frames.forget,
 );
@@ -153,7 +157,7 @@ devtools.on("Runtime.bindingCalled", ({ name, payload, executionContextId }, ses
   else if (view && name === guard.binding) guard.hear(view, payload);
   else if (view && name === sitePermissions.binding) sitePermissions.hear(view, payload, executionContextId, session);
 });
-followDialogs(devtools, ownerOf);
+followDialogs({ devtools, viewOf: ownerOf, sessionOfFrame: frames.sessionOf, equip });
 const downloads = await followDownloads(devtools, join(options.profileDir, "arriving"), (frame) =>
   ownerOf(frames.sessionOf(frame)),
 );
@@ -355,7 +359,7 @@ const operations: {
     }
     view.holdsForm = !withForm;
     if (view.isAnswer) passServiceWorkers(session);
-    hanging.check(view);
+    hanging.check(view, { isClicked: false });
     await devtools.send("Page.reload", {}, session);
   },
   stop: (_, session) => devtools.send("Page.stopLoading", {}, session),

@@ -85,13 +85,16 @@ export function createWrittenWindows(
     openedBy(page: string | undefined, url: string): void {
       if (page) addresses.set(page, url || "about:blank");
     },
+    /** To be called for each page and frame before it runs any script. */
+    equip(session: string): void {
+      // the page has gone meanwhile
+      devtools.send("Page.addScriptToEvaluateOnNewDocument", { source: SCRIPT }, session).catch(() => {});
+    },
     /**
      * To be called before the page runs, because its scripts may open a message box later. The page has to wait until
      * this has ended: otherwise it could change its title, by which its window is found.
      */
-    async equip(session: string, { type, targetId, openerId = "" }: Protocol.Target.TargetInfo): Promise<void> {
-      // the page has gone meanwhile
-      devtools.send("Page.addScriptToEvaluateOnNewDocument", { source: SCRIPT }, session).catch(() => {});
+    async find(session: string, { type, targetId, openerId = "" }: Protocol.Target.TargetInfo): Promise<void> {
       const url = addresses.get(openerId);
       const view = viewOfTarget(openerId);
       if (type !== "page" || url === undefined || !view) return;

@@ -4,7 +4,7 @@ import type { MovedPage, NewWebWindow, WebLoadFailure } from "../../../bridge/we
 import { BrowserFromType } from "../../../common/browserWindows.ts";
 import { inTime } from "../../../common/inTime.ts";
 import { toParams, withoutQuery } from "../../../common/urlHelper.ts";
-import { agrees } from "../../lib/appHelper.ts";
+import { agrees, ask } from "../../lib/appHelper.ts";
 import { openBeside } from "../../lib/browserWindows.ts";
 import { addressFor } from "../../lib/links/addresses.ts";
 import { tellFailure } from "../../lib/links/clicks.ts";
@@ -188,10 +188,10 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
       if (isQuestionOpen || !view()?.isShown()) return;
       isQuestionOpen = true;
       const message = t("网页没有响应。可以继续等待，或关闭后重新加载");
-      // The question comes unasked, so an Enter that was meant for the page must not end it.
-      const isGivenUp = await agrees({ message, buttons: [t("继续等待"), t("关闭网页")], defaultId: 0 });
+      // The question comes unasked, so an Enter that was meant for the page must not end it. It presses the last button.
+      const answer = await ask({ type: "info", title: t("提示"), message, buttons: [t("关闭网页"), t("继续等待")] });
       isQuestionOpen = false;
-      if (isGivenUp) await view()?.endHanging();
+      if (answer && "index" in answer && answer.index === 0) await view()?.endHanging();
     },
     closeAsked: close,
     crashed: () => fail(CRASHED),
