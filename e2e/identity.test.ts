@@ -11,7 +11,10 @@ test("a new device is verified by a code sent to the bound number, not by a gues
   await page.getByText(/\+86 \d{3}\*{4}\d{4}$/).waitFor();
   await page.getByLabel("请输入验证码").fill("000000");
   await page.keyboard.press("Enter");
-  await page.getByText("验证码错误或已失效，请重新获取").waitFor();
+  const failure = page.getByText("验证码错误或已失效，请重新获取");
+  await failure.waitFor();
+  await page.keyboard.press("Backspace");
+  await failure.waitFor({ state: "detached" });
   await passCode(page, "+86");
   await frameOf(page, "龙天佑").waitFor();
 });
