@@ -2,7 +2,10 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
+import type { ConversationId, MessageId, UserId } from "../src/bridge/ids.ts";
+import { roomOf } from "../src/engine/conversation/rooms.ts";
+import type { Organisation } from "../src/engine/data/organisation.ts";
+import { post } from "../src/engine/message/posting.ts";
 import { startApp } from "./app.ts";
 import { createGroup, field, LIN, listOf, messages, openChat, recordOf } from "./chatting.ts";
 import { type Asker, ask } from "./engine.ts";
@@ -136,6 +139,44 @@ test("whoever answers while catching up is led on to the next one; only the way 
   await comesIntoSight(page, news!);
   await eventually(async () => expect((await recordOf(page, group)).missedCount).toBe(0));
   await toUnseen(page).waitFor({ state: "detached" });
+});
+
+test("in a chat without a text box, too, the way back gives up what was not seen", async () => {
+  const announcements = "ANNOUNCE" as ConversationId;
+  const change = (organisation: Organisation) =>
+    organisation.commit((change) => {
+      const content = { contentType: 0 as const, richMessage: [{ text: "停电通知" }] };
+      const given = { room: roomOf(announcements, LIN), sender: announcements as string as UserId, content };
+      for (let number = 1; number <= 30; number++) post(change, { ...given, session: undefined });
+    });
+  const { page } = await signedIn({ change });
+  await openChat(page, announcements);
+  await toUnseen(page).click();
+  await guide(page, "回到最新位置").click();
+  await eventually(async () => expect((await recordOf(page, announcements)).missedCount).toBe(0));
+  await toUnseen(page).waitFor({ state: "detached" });
+});
+
+test("a message of which only the end can be seen has a way that leads to it", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const [group, other] = [await createGroup(chen, "割接"), await createGroup(chen, "值班")];
+  const isRead = () => eventually(async () => expect((await recordOf(page, group)).unreadCount).toBe(0));
+  const ids = await talk(chen, group, 20);
+  await openChat(page, group);
+  await isRead();
+  const areInSight = await Promise.all(ids.map((id) => isInSight(page, id)));
+  const fitting = areInSight.filter(Boolean).length;
+  await ask(page, "conversation/clearConversationUnreadCount", { conversationId: group });
+
+  await openChat(page, other);
+  const texts = [{ type: "text" as const, content: "很长\n".repeat(60) }];
+  await ask(chen, "message/sendMessage", { conversationId: group, texts });
+  await talk(chen, group, Math.ceil(fitting * 0.7));
+  await openChat(page, group);
+  await isRead();
+  await guide(page, "1条新信息").click();
+  await eventually(async () => expect((await recordOf(page, group)).missedCount).toBe(0));
 });
 
 test("in a group that is only skimmed, the button leads to the latest messages, then to those before", async () => {

@@ -99,7 +99,9 @@ export function useUnseen({ visible, wasSeen, isAtEnd, isLedAway, leadTo, leadTo
     text: computed(() => {
       if (toUnseen.text.value && !toUnseen.isAbove.value) return "";
       const isAway = !isAtEnd.value && (isLedAway.value || store.haveMoreNew);
-      return isAway && !hiddenEditor(store.currentConversation) ? t("回到最新位置") : "";
+      // Without it, nobody could give up what is unseen in a chat that has no text box.
+      const isOffered = ledAt.value !== undefined || !hiddenEditor(store.currentConversation);
+      return isAway && isOffered ? t("回到最新位置") : "";
     }),
     /** Whoever was led to the unseen messages and goes back does not want to read the others. */
     async follow() {

@@ -70,7 +70,9 @@ export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => bool
     const isDue = ({ messageId }: MessageEntry) => now - (since.get(messageId) ?? now) >= SEEN_AFTER_MS;
 
     const ids = new Set(rows.map(messageIdOf));
-    const entries = store.currMessages.filter(({ messageId }) => ids.has(messageId));
+    // A row of which only an edge can be seen still needs a way that leads to it.
+    const inView = standing.size > 0 ? standing : ids;
+    const entries = store.currMessages.filter(({ messageId }) => inView.has(messageId));
     // What was marked as unread by hand stays so until it is chosen again.
     const seen = store.currentConversation?.markUnRead ? [] : entries.filter(isDue);
     for (const { messageId } of seen) seenIds.add(messageId);
