@@ -137,7 +137,7 @@ test("selected messages can be kept, forwarded as one record and deleted; those 
   await page.locator("[contenteditable]:focus").waitFor();
 });
 
-test("several messages can be copied by menu and keys, and recalled ones among them are in no copy", async () => {
+test("several messages can be copied by menu and keys, and recalled ones are in no copy or quotation", async () => {
   const all = ["工资表密码", "第二句", "第三句", "第四句"];
   const { app, page, ids } = await read(all.map((words) => text({ text: words })));
   const chen = await colleagueOf(app);
@@ -171,6 +171,15 @@ test("several messages can be copied by menu and keys, and recalled ones among t
   const newest = async () => (await ask(page, "message/getConversationMessages", last)).data.messages;
   const messages = all.slice(1, 3).map((words) => ({ richMessage: [{ text: words }] }));
   await eventually(async () => expect(await newest()).toMatchObject([{ forwardMessage: { messages } }]));
+
+  const single = await onScreen(at(all[2]!).first());
+  await click(single);
+  await click(single, 3);
+  await (await menuOf(app)).getByRole("menuitem").first().waitFor();
+  await recall(2);
+  await choose(app, "引用");
+  await page.getByRole("dialog").getByText("此消息已被撤回").waitFor();
+  expect((await field(page).innerText()).trim()).toBe("");
 });
 
 test("ticking a message that is cut off by the edge of the list does not scroll", async () => {

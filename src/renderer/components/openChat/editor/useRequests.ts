@@ -12,7 +12,7 @@ import { useMessage } from "../../../store/modules/Message.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 import { pieceOfDocument } from "./driveCards.ts";
 import type { InsertSoon } from "./useInsertions.ts";
-import { piecesOfWhole } from "./wholeMessages.ts";
+import { piecesOfWhole, unlessRecalled } from "./wholeMessages.ts";
 
 /** Inserts what other components request: mentions, quotations, recalled messages to edit again, chosen files. */
 export function useRequests(insertSoon: InsertSoon): void {
@@ -26,6 +26,8 @@ export function useRequests(insertSoon: InsertSoon): void {
       const { richMessage, sender, senderType } = message;
       if (!richMessage) return;
       insertSoon(async () => {
+        // Its menu may have been open since before the message was recalled.
+        if (!(await unlessRecalled(message))) return [];
         const pieces = quotation(richMessage, { isTagged: senderType >= UserType.kApp });
         const viewer = currentViewer();
         if (sender === viewer.user.userId || isSingleConversation(message)) return pieces;

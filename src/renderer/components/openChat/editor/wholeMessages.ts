@@ -17,8 +17,8 @@ import { $dialog } from "../../dialog/dialog.ts";
 
 /** Makes content for the text box of a message that was dropped or chosen. A dialog says so if it cannot be sent. */
 export async function piecesOfWhole(given: Partial<PageMessage>): Promise<Piece[]> {
-  const present = await withoutRecalled(given);
-  if (!present) return refuse(t("此消息已被撤回"), t("我知道了"));
+  const present = await unlessRecalled(given);
+  if (!present) return [];
   const message = await withWholeRecords(present);
   if (!message) return refuse(t("消息不存在"), t("我知道了"));
   if (isExternalConv(useMessage().currentConversation) && (isNotaroMsg(message) || isCaboraFileMsg(message))) {
@@ -31,6 +31,15 @@ export async function piecesOfWhole(given: Partial<PageMessage>): Promise<Piece[
   const picture = isImageMsg(message) && relativeToAbsolute(await fullPicture(message));
   if (picture) return [picturePiece(await ipcInvoke("keep_picture", picture))];
   return piecesOfMessage(message, currentViewer());
+}
+
+/** Nothing, and a dialog says so, if the message was recalled after somebody had taken it up. */
+export async function unlessRecalled<Message extends Partial<PageMessage>>(
+  given: Message,
+): Promise<Message | undefined> {
+  const present = await withoutRecalled(given);
+  if (!present) refuse(t("此消息已被撤回"), t("我知道了"));
+  return present;
 }
 
 function refuse(message: string, button: string): [] {
