@@ -86,10 +86,17 @@ test("past messages that are closed again before they are there leave the keys t
 
 test("whoever clicks into the text box before the past messages are there goes on writing", async () => {
   const { page } = await inSlowGroup();
+  const written = Promise.withResolvers<void>();
+  await page.route(/HistoryBar[^/]*\.js$/, async (route) => {
+    await written.promise;
+    await route.continue();
+  });
   await press("Alt+h");
   await membersGone(page);
   await field(page).click();
   await press("o");
+  await expect.poll(() => textIn(page)).toBe("o");
+  written.resolve();
   await pastMessages(page).waitFor();
   await press("k");
   await expect.poll(() => textIn(page)).toBe("ok");
