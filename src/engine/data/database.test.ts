@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
@@ -50,6 +50,12 @@ test("the first rows of a new file can use columns that later versions add", () 
       { name: "Ben", age: 8 },
     ],
   ]);
+});
+
+test("a folder that is made for a database is closed to other users of the machine", () => {
+  const made = join(folder, "new");
+  openDatabase(join(made, "deeper", "x.db"), { versions: [], synchronous: "NORMAL" }).close();
+  expect(statSync(made).mode & 0o777).toBe(0o700);
 });
 
 test("using a closed database has its own error, although the platform uses the same code for others", () => {

@@ -61,7 +61,7 @@ const MOMENT_MS = 20;
 export function openDatabase(file: string, options: Options): Database {
   let connection: DatabaseSync | undefined;
   try {
-    mkdirSync(dirname(file), { recursive: true });
+    mkdirSync(dirname(file), { recursive: true, mode: 0o700 }); // other users of the machine could read the file
     restoreOwnLog(file);
     // SQLite would open it for reading only, and each change would fail.
     const real = realPlaceOf(file);
