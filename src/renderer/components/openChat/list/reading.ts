@@ -95,17 +95,19 @@ export function useReading(element: Ref<HTMLElement | null>) {
 
   /** Moves to a message that may not be listed yet. Answers whether it is shown now. */
   async function leadTo(messageId: MessageId): Promise<boolean> {
+    const id = store.currentConversationId;
     const isListed = store.currMessages.some((entry) => entry.messageId === messageId);
     if (!isListed && !isRead(await store.loadMsgItemCurrMessageById(messageId))) return false;
     await showRow(messageId);
-    return true;
+    return store.currentConversationId === id;
   }
 
   /** Answers whether the newest message is shown now. */
   async function leadToNewest(): Promise<boolean> {
+    const id = store.currentConversationId;
     if (store.haveMoreNew && !isRead(await store.showNewest())) return false;
     await showEnd();
-    return true;
+    return store.currentConversationId === id;
   }
 
   let foundTimer: ReturnType<typeof setTimeout> | undefined;
