@@ -58,5 +58,5 @@ export function useKind(call: CallState, myId: UserId) {
     pictures = view;
   };
 
-  return { changeKind, handleWithMeetingType, handleOnVideoToAudioPush, fallBackToVoice, followPictures, showPictures };
+  return { changeKind, handleWithMeetingType, handleOnVideoToAudioPush, followPictures, showPictures };
 }

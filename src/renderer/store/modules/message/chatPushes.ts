@@ -24,7 +24,7 @@ export function chatPushes(
     if (own.length > 0) messages.take(async () => own, add);
   }
 
-  /** New messages are only counted while somebody reads older ones. */
+  /** New messages are not listed while somebody reads older ones. */
   function receive(received: PageMessage[]): void {
     const { haveMoreNew, arrivedIds } = messages;
     const isAtEnd = !haveMoreNew.value && !getConversationVisibleMsg(received[0]!.conversationId);
