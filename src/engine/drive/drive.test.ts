@@ -426,6 +426,26 @@ test("unsaved text is kept for its writer, also when access is lost or the drive
   expect(versionOf(stored, id, Number(version) + 2)?.text).toBe(written);
 });
 
+test("an open page gets the text of a newer version only, and none while the drive is switched off", async () => {
+  const [{ docId: id, url }] = (await lin.ask("cabora/searchNotaro", { category: 0, key: "迁移计划" })).docItems as [
+    NotaroDocItem,
+  ];
+  const real = (await lin.ask("profile/replaceAdminIpOrDomain", { url })).data.url;
+  const browser = newBrowser();
+  await letIn(browser, lin, real);
+  const { version } = openDocument(stored, LIN, id)!;
+  const state = async (has: number) =>
+    JSON.parse((await browser.open(new URL(`/cgi-bin/disk/state?docid=${id}&has=${has}`, real).href)).text);
+  expect(await state(version)).not.toHaveProperty("newer");
+  saveDocument(stored, CHEN, id, { text: "刚刚保存", readAs: version });
+  const content = expect.stringContaining("刚刚保存");
+  expect(await state(version)).toMatchObject({ name: "迁移计划", newer: { version: version + 1, parts: { content } } });
+  stored.commit((change) => change.run`UPDATE switches SET value = 'false' WHERE key = 'isOpenCabora'`);
+  const whileOff = await state(version);
+  stored.commit((change) => change.run`UPDATE switches SET value = 'true' WHERE key = 'isOpenCabora'`);
+  expect(whileOff).toEqual({ access: "off", discussions: "" });
+});
+
 test("new documents are created in the chosen folder, or in the own space if that is gone", async () => {
   const { item } = await lin.ask("cabora/createDir", { spaceId: OWN, fatherId: OWN, name: "文档" });
   const path = async () => (await lin.ask("cabora/getZoqDocDefaultStorePath")).data.path;

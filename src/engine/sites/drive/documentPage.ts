@@ -69,9 +69,9 @@ export const savedParts = (visit: Pick<Visit, "organisation">, document: OpenDoc
 });
 
 /** The parts of an open page that shows an older version than the present one. */
-export function newerParts({ organisation }: Pick<Visit, "organisation">, person: UserId, id: string, has: number) {
+export function newerParts({ organisation }: Pick<Visit, "organisation">, person: UserId, id: string) {
   const document = readDocument(organisation, person, id);
-  if (!document || document.version <= has) return undefined;
+  if (!document) return undefined;
   const { version, type, text, level } = document;
   const content = contentOf(type, text, mayEdit(level)).text;
   return { version, parts: { ...savedParts({ organisation }, document), content } };

@@ -41,11 +41,11 @@ export const driveSite = forPeople((visit, visitor) => {
   const access = accessTo(visit, person);
   if (address.pathname === "/cgi-bin/disk/state") {
     const discussions = discussionsOf(visit, person, asked("docid")).text;
-    const newer = access && asked("has") ? newerParts(visit, person, asked("docid"), Number(asked("has"))) : undefined;
-    const name = mayLook(levelAt(organisation, person, asked("docid")))
-      ? documentWith(organisation, asked("docid"))?.title
-      : undefined;
-    const state = { access, discussions, name, newer };
+    const document = access === "write" || access === "read" ? documentWith(organisation, asked("docid")) : undefined;
+    // Its text may be long, and each open page asks every two seconds: so it is only read when there is a newer one.
+    const isOld = document && asked("has") && document.version > Number(asked("has"));
+    const newer = isOld ? newerParts(visit, person, document.id) : undefined;
+    const state = { access, discussions, name: document?.title, newer };
     return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(state) };
   }
 
