@@ -18,7 +18,8 @@ export const versions = [
   `CREATE TABLE outgoing_files (room TEXT, path TEXT, PRIMARY KEY (room, path)) STRICT, WITHOUT ROWID;
    INSERT INTO facts SELECT '', 'hasUnnotedFiles', 'true' WHERE EXISTS (SELECT 1 FROM heard_events);`,
   // Before, a place was kept for everybody, whatever lay there later. Only what is known to be somebody's and unchanged
-  // is taken over; the others' cards offer the download again. Nobody knows any more to which chat those were sent.
+  // is taken over; the others' cards offer the download again. What nobody has received was sent from here, but it is no
+  // longer known to which chat.
   `ALTER TABLE local_files RENAME TO former_files;
    CREATE TABLE local_files (
      owner TEXT, file TEXT, path TEXT NOT NULL, state TEXT NOT NULL, identity TEXT NOT NULL, PRIMARY KEY (owner, file)

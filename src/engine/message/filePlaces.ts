@@ -34,13 +34,15 @@ export function keepPlace(
   if (!found) return;
   const state = stateOf(found);
   installation.transaction(() => {
-    if (way === "received") installation.run`DELETE FROM local_files WHERE path = ${path}`;
-    // Of several versions that were sent, each card opens its own. A received file stays the same document when somebody
-    // changes it and sends it back.
-    else
+    if (way === "received") {
+      installation.run`DELETE FROM local_files WHERE path = ${path}`;
+    } else {
+      // Of several versions that were sent, each card opens its own. A received file stays the same document when
+      // somebody changes it and sends it back.
       installation.run`
         DELETE FROM local_files WHERE path = ${path} AND state <> ${state}
           AND (path, state) NOT IN (SELECT path, state FROM received_files)`;
+    }
     installation.run`
       INSERT OR REPLACE INTO local_files (owner, file, path, state, identity)
       VALUES (${owner}, ${file}, ${path}, ${state}, ${identityOf(found)})`;
@@ -78,11 +80,12 @@ const SAVED_WITHIN_MS = 2000;
 /** Of places that were just empty, notes those that stay so. */
 async function noteLeftEmpty(installation: Installation, paths: readonly string[]): Promise<void> {
   await rest(SAVED_WITHIN_MS);
-  for (const path of paths) {
-    // A missing folder may lie on a disk that is not connected.
-    if (existsSync(path) || !existsSync(dirname(path))) continue;
-    installation.run`UPDATE local_files SET was_empty = 1 WHERE path = ${path}`;
-  }
+  // A missing folder may lie on a disk that is not connected.
+  const empty = paths.filter((path) => !existsSync(path) && existsSync(dirname(path)));
+  if (empty.length === 0) return;
+  // One statement for all: each would wait for the disk, and somebody may have tidied up thousands of files.
+  installation.run`
+    UPDATE local_files SET was_empty = 1 WHERE path IN (SELECT value FROM json_each(${JSON.stringify(empty)}))`;
 }
 
 const LOOK_EVERY_MS = 10 * 60_000;

@@ -25,7 +25,7 @@ export function isFromHere({ installation }: Context, room: RoomId, content: Mes
   return pathsIn(content).every((path) => isNoted(installation, room, path));
 }
 
-/** Files that were sent before conversations were noted have none. */
+/** Of files that were sent before conversations were noted, the room is empty. */
 export const isNoted = (installation: Reader, room: RoomId, path: string): boolean =>
   installation.row`SELECT 1 FROM outgoing_files WHERE room IN ('', ${room}) AND path = ${path}` !== undefined;
 
