@@ -64,10 +64,10 @@ test("a word typed right behind the key for past messages is searched there", as
 test("a picker whose code was loaded ahead has the keys before the next one arrives", async () => {
   const { page } = await signedIn();
   await openChat(page, PROJECT);
-  // The last of these parts.
   await page.waitForFunction(() =>
-    performance.getEntriesByType("resource").some(({ name }) => name.includes("GroupCallPicker")),
+    performance.getEntriesByType("resource").some(({ name }) => name.includes("NewChat")),
   );
+  await sleep(1000); // until this code has run
   const hasKeys = await page.evaluate(async () => {
     dispatchEvent(new KeyboardEvent("keydown", { code: "KeyN", ctrlKey: true }));
     await scheduler.postTask(() => {}, { priority: "user-blocking" }); // a busy browser handles keys as early

@@ -5,7 +5,8 @@ const loaders: (() => Promise<unknown>)[] = [];
 
 /**
  * A part whose code is loaded when it is first shown, and in which people type at once, such as a picker. What they type
- * until then is kept for it.
+ * until then is kept for it. To be called outside of `setup`, which runs anew for each text box, and mostly after code was
+ * loaded ahead.
  */
 export function defineFieldPart<Part extends Component>(
   load: () => Promise<{ default: Part }>,
