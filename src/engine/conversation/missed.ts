@@ -69,11 +69,12 @@ export function forgetMissed(change: Writer, rooms: readonly RoomId[], people: r
 /** Notes that somebody has had these messages in sight. Answers whether that changes anything for them. */
 export function noteSeen(change: Writer, place: Place, ids: readonly MessageId[]): boolean {
   const { room, me } = place;
+  // In this order, because SQLite would otherwise look through all messages of the room, with each scroll.
   const seen = change.rows<{ number: number; isCounted: number }>`
-    SELECT number, sender <> ${me} AND counts AS isCounted FROM messages
-    JOIN seats ON seats.person = ${me} AND seats.room = messages.room
-    WHERE id IN (SELECT value FROM json_each(${JSON.stringify(ids)})) AND messages.room = ${room}
-      AND number > after AND number <= seats.until ORDER BY number`;
+    SELECT number, sender <> ${me} AND counts AS isCounted
+    FROM json_each(${JSON.stringify(ids)}) AS asked CROSS JOIN messages ON messages.id = asked.value
+    CROSS JOIN seats ON seats.person = ${me} AND seats.room = messages.room
+    WHERE messages.room = ${room} AND number > after AND number <= seats.until ORDER BY number`;
   const newest = seen.at(-1);
   if (!newest) return false;
   const read = seen.filter(({ isCounted }) => isCounted).map(({ number }) => number);

@@ -38,8 +38,10 @@ export const removing: Handlers<Pick<MessageCommands, RemovingCommand>> = {
   "message/deleteMessages": ({ messageIds }, { organisation, me }) =>
     organisation.commit((change) => {
       const asked = change.rows<{ id: MessageId; room: RoomId }>`
-        SELECT id, messages.room FROM messages JOIN seats ON seats.person = ${me} AND seats.room = messages.room
-        WHERE id IN (SELECT value FROM json_each(${JSON.stringify(messageIds)})) AND reader IN ('', ${me})`;
+        SELECT messages.id, messages.room FROM json_each(${JSON.stringify(messageIds)}) AS asked
+        CROSS JOIN messages ON messages.id = asked.value
+        CROSS JOIN seats ON seats.person = ${me} AND seats.room = messages.room
+        WHERE reader IN ('', ${me})`;
       const ids = JSON.stringify(asked.map(({ id }) => id));
       change.run`
         INSERT INTO marks (message, person, is_deleted)
