@@ -41,7 +41,7 @@ export class OtherWindows {
   /**
    * To be called when the window manager lists other windows than before. Gives the keys to a new dialog of the desktop
    * that belongs to our active window. Some window managers leave them with the window, because the dialog is of another
-   * program: then it looks to them as if the person went on working.
+   * program: then it looks to them as if the person went on working. A dialog that names no owner is also kept above ours.
    */
   async leadKeysToDialogs() {
     const all = await this.#list();

@@ -68,7 +68,7 @@ export const chatEventHandlers: EventHandlers<ChatEvents> = {
   },
 };
 
-function updatesOf(room: RoomId, { session, organisation }: Listener): Push[] {
+function updatesOf(room: RoomId, { session, organisation }: Context): Push[] {
   const { userId: me } = session;
   const [record] = me ? recordsOfRooms(organisation, me, [room]) : [];
   if (!me || !record) return [];
@@ -94,8 +94,6 @@ function tellOfCrowd(room: RoomId, context: Context): void {
   crowds.set(room, tell);
   tell();
 }
-
-type Listener = Pick<Context, "session" | "organisation">;
 
 function seen(ids: MessageId[], context: Context): MessageRecord[] {
   const { userId } = context.session;
