@@ -86,3 +86,17 @@ test("an update keeps places of files only if their person and file are known, a
   expect(places).toEqual([{ owner: "1", file: "alone", path: "/a.pdf", state: "7 1" }]);
   expect(sent).toEqual(["/own.pdf"]);
 });
+
+test("what was sent from here with the version before is known after an update too", () => {
+  rmSync(file);
+  const older = openDatabase(file, { versions: versions.slice(0, 6), synchronous: "FULL" });
+  for (const path of ["/own.pdf", "/got.pdf"])
+    older.run`INSERT INTO local_files (owner, file, path, state, identity) VALUES ('1', ${path}, ${path}, '7 1', '')`;
+  older.run`INSERT INTO received_files VALUES ('1', '/got.pdf', '7 1')`;
+  older.close();
+
+  const installation = openInstallation(dataDir, "FULL");
+  const sent = ["/own.pdf", "/got.pdf"].filter((path) => isNoted(installation, "S:1_2" as RoomId, path));
+  installation.close();
+  expect(sent).toEqual(["/own.pdf"]);
+});

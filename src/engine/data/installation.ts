@@ -30,7 +30,9 @@ export const versions = [
    INSERT INTO outgoing_files
      SELECT DISTINCT '', path FROM former_files WHERE path NOT IN (SELECT path FROM received_files);
    DROP TABLE former_files;`,
-  `ALTER TABLE local_files ADD COLUMN was_empty INTEGER NOT NULL DEFAULT 0;`,
+  `ALTER TABLE local_files ADD COLUMN was_empty INTEGER NOT NULL DEFAULT 0;
+   INSERT OR IGNORE INTO outgoing_files
+     SELECT DISTINCT '', path FROM local_files WHERE path NOT IN (SELECT path FROM received_files);`,
 ];
 
 const fileIn = (dataDir: string) => join(dataDir, "engine.db");

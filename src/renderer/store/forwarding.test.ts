@@ -81,11 +81,17 @@ beforeEach(() => {
 });
 
 /** Without the answers of colleagues, which come at any time. */
-async function arrived({ conversationId } = inside): Promise<PageMessage[]> {
+async function messagesIn({ conversationId }: ConversationRecord): Promise<PageMessage[]> {
   const asked = { conversationId, firstMessageId: "0", isNew: false } as const;
   const { messages } = (await lin.ask("message/getConversationMessages", asked)).data;
-  await lin.ask("message/deleteConversationMessages", { conversationId });
   return messages.reverse().filter(({ contentType, sender }) => contentType < 1000 && sender === LIN);
+}
+
+/** What has been sent since the last call. */
+async function arrived(chat = inside): Promise<PageMessage[]> {
+  const messages = await messagesIn(chat);
+  await lin.ask("message/deleteConversationMessages", { conversationId: chat.conversationId });
+  return messages;
 }
 
 async function say(text: string): Promise<PageMessage> {
@@ -144,7 +150,8 @@ test("logs go to the open chat first and to the others from the last to the firs
   );
   expect(toast).toHaveBeenLastCalledWith({ tips: "已发送" });
   // The engine answers before the file has arrived.
-  await expect.poll(arrived).toMatchObject([{ ...file, sendStatus: "sendOk" }]);
+  await expect.poll(() => messagesIn(inside)).toMatchObject([{ ...file, sendStatus: "sendOk" }]);
+  await arrived();
 
   toast.mockClear();
   page.fails = (command) => command === "message/sendMessage";
