@@ -3,10 +3,10 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { tell } from "./chatting.ts";
-import { hasKeys } from "./childWindows.ts";
+import { hasKeys, inStore } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { tab } from "./frame.ts";
+import { choose as chooseInMenu, tab } from "./frame.ts";
 import { press } from "./input.ts";
 import { signedIn } from "./situations.ts";
 import { boxOf, compose, lastTexts, open, rowOf, textIn } from "./writing.ts";
@@ -167,4 +167,46 @@ test("text written before a chat has opened goes there, also if the person has g
     await isOpen(page, name);
     await eventually(async () => expect(await textIn(page)).toBe(draft));
   }
+});
+
+const picker = (page: Page) => page.getByRole("dialog", { name: "选择聊天" });
+
+/** Wants to forward a message, while another one is half-written. */
+async function beginToForward(how: "ticked" | "by its menu"): Promise<Page> {
+  const { app, page } = await signedIn();
+  await open(page, "陈志远");
+  await press(..."moved", "Enter", ..."half ");
+  const message = page.getByRole("article").filter({ hasText: "moved" });
+  await message.waitFor();
+  if (how === "ticked") {
+    await inStore(page, "setShowMultiSelectCheckbox", true);
+    await message.getByRole("checkbox").click();
+    await page.getByRole("button", { name: "逐条转发" }).click();
+  } else {
+    await message.getByText("moved").click({ button: "right" });
+    await chooseInMenu(app, "转发");
+  }
+  await picker(page).locator("input:focus").waitFor();
+  await findSlowly(page);
+  return page;
+}
+
+test.each(["ticked", "by its menu"] as const)(
+  "what is written right behind the name for a forwarded message goes to the open chat: %s",
+  async (how) => {
+    const page = await beginToForward(how);
+    await ask(page, "debug/disturb", { command: "message/forwardMessage", delayMs: SLOW_MS });
+    await press(..."zhouruotong", "Enter", "Enter", "Enter", ..."written", "Enter", ..."and on");
+    await eventually(async () => expect(await lastTexts(page, 2)).toEqual(["moved", "half written"]));
+    await eventually(async () => expect(await textIn(page)).toBe("and on"));
+    await isOpen(page, "陈志远");
+    await rowOf(page, "周若彤").getByText("moved").waitFor();
+  },
+);
+
+test("a picker that stays open because of an unknown name has the keys and what was typed", async () => {
+  const page = await beginToForward("ticked");
+  await press(..."nobody", "Enter", "Enter", ..."chen");
+  await picker(page).getByRole("alert").getByText("nobody").waitFor();
+  await eventually(async () => expect(await picker(page).locator("input:focus").inputValue()).toBe("chen"));
 });

@@ -34,6 +34,8 @@ export interface Opening {
   /** Nested calls that are still at work. */
   running: number;
   isOpen: boolean;
+  /** The person was in this conversation before. */
+  isReturn?: boolean;
 }
 
 /** Says whether to go on: the person has not chosen anything else, or has written something for this conversation. */
@@ -148,6 +150,10 @@ async function readSendKey(): Promise<void> {
 }
 
 const hasText = ({ written: { messages, rest } }: Opening): boolean => messages.length > 0 || rest !== "";
+
+/** Whether anything was written since this choice. */
+export const hasWritten = (opening: Opening): boolean =>
+  hasText(opening) || (opening === current && standIn !== undefined && standIn.field.value !== "");
 
 function deposit(opening: Opening): void {
   if (!opening.id || !hasText(opening)) return;
@@ -271,7 +277,9 @@ function pressed(event: KeyboardEvent): void {
   const hasModifier = event.ctrlKey || event.altKey || event.shiftKey || event.metaKey;
   if (event.key === "Enter" && hasModifier === sendsWithControl) {
     event.preventDefault();
-    current.written.messages.push(standIn.takeText());
+    const text = standIn.takeText();
+    // Whoever only presses Enter again out of impatience does not mean what is half-written in the text box.
+    if (text || !current.isReturn) current.written.messages.push(text);
   }
   handOver(); // the browser does what belongs to the key in the element that has the focus after this event
 }
