@@ -211,7 +211,7 @@ test("also with late answers, path, list and target folder match; what has faile
   // This answer arrives after all others.
   await ask(page, "cabora/fetchDirectory", { spaceId: OWN, directoryId: OWN });
   await late(0);
-  const isWhole = /^(甲: 甲.txt|乙: 乙.txt|丙: 丙.txt|我的空间: 丙 乙 甲 述职提纲)$/;
+  const isWhole = /^(甲: 甲.txt|乙: 乙.txt|丙: 丙.txt|我的空间: 丙 甲 乙 述职提纲)$/;
   const seen = await page.evaluate(() => [...Reflect.get(globalThis, "seen")]);
   expect(seen.length).toBeGreaterThan(2);
   expect(seen.filter((one) => !isWhole.test(one))).toEqual([]);
