@@ -84,7 +84,7 @@ test.each([
   async (_, from) => {
     const id = await from();
     const place = await fetched(chen, id);
-    for (const text of ["changed", "changed again"]) {
+    for (const text of ["changed once", "changed again"]) {
       saveOver(place, text);
       expect([await present(chen, id), await present(chen, id, true)]).toEqual([place, ""]);
       expect(await fetched(chen, id)).toBe(place);
