@@ -281,6 +281,7 @@ test("buttons lead up to the first unread message and down to the first new one"
   await page.locator(`[id="${TOGETHER}"]`).getByText("未读 25").waitFor();
   await openChat(page, TOGETHER);
   await guide(page, /条新信息/).waitFor();
+  await eventually(async () => expect(await confirmed(page)).toContain(unread.at(-1)));
   expect(await confirmed(page)).not.toContain(unread[0]);
   await guide(page, /条新信息/).click();
   await comesIntoSight(rowOf(page, unread[0]!).getByText("以下为新消息"));
