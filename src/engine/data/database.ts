@@ -3,7 +3,7 @@ import { dirname } from "node:path";
 import { DatabaseSync, type DatabaseSyncOptions, type SQLInputValue, type StatementSync } from "node:sqlite";
 import { caseless } from "../../common/caseless.ts";
 import { failureOf, namingFile, troubleOf, UnusableFile } from "../../common/trouble.ts";
-import { ifThere } from "../../fileSystem/places.ts";
+import { hasContent, ifThere } from "../../fileSystem/places.ts";
 import { steadyClock } from "../timekeeping.ts";
 import { markAfter, realPlaceOf, restoreOwnLog } from "./ownLog.ts";
 
@@ -67,7 +67,7 @@ export function openDatabase(file: string, options: Options): Database {
     const real = realPlaceOf(file);
     for (const part of [file, `${real}-wal`, `${real}-shm`]) ifThere(() => accessSync(part, constants.W_OK));
     connection = connect(file);
-    return prepare(connection, options);
+    return prepare(connection, `${real}-wal`, options);
   } catch (error) {
     connection?.close(); // the garbage collector would close it later, and delete the log of the next connection
     throw failureOf(error).path ? error : namingFile(file, error);
@@ -85,7 +85,7 @@ function connect(file: string, options: DatabaseSyncOptions = {}): DatabaseSync 
   return connection;
 }
 
-function prepare(connection: DatabaseSync, { versions, synchronous }: Options): Database {
+function prepare(connection: DatabaseSync, log: string, { versions, synchronous }: Options): Database {
   useWriteAheadLog(connection);
   const exec = (sql: string) => ifOpen(connection).exec(sql);
   exec(`PRAGMA synchronous = ${synchronous}`);
@@ -95,14 +95,14 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
   const lastMark = () => all.row<{ application_id: number }>`PRAGMA application_id`!.application_id;
   const leaveMark = () => exec(`PRAGMA application_id = ${markAfter(lastMark())}`);
 
-  /** Leaves exactly one mark: by the mark before it, a log is known as the file's own. */
-  const change = <Result>(work: () => Result, isNewVersion: boolean): Result => {
+  /** Leaves at most one mark: by the mark before it, a log is known as the file's own. */
+  const change = <Result>(work: () => Result, isAlwaysMarked: boolean): Result => {
     exec("BEGIN IMMEDIATE");
     try {
       const before = rowsChanged();
       const result = work();
       if (result instanceof Promise) throw new TypeError("A transaction cannot wait for a promise");
-      if (isNewVersion || rowsChanged() !== before) leaveMark(); // new tables do not count as changed rows
+      if (isAlwaysMarked || rowsChanged() !== before) leaveMark(); // new tables do not count as changed rows
       exec("COMMIT");
       return result;
     } catch (error) {
@@ -111,7 +111,10 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
     }
   };
 
-  const transaction = <Result>(work: () => Result) => change(work, false);
+  const transaction = <Result>(work: () => Result) => {
+    if (!hasContent(log)) partFromCopies();
+    return change(work, false);
+  };
 
   const setPatient = (isPatient: boolean) =>
     exec(`PRAGMA busy_timeout = ${isPatient ? LONGEST_WAIT_FOR_OTHERS_MS : MOMENT_MS}`);
@@ -119,6 +122,15 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
   const settle = () => exec("PRAGMA wal_checkpoint(PASSIVE)");
 
   const emptyLog = () => exec("PRAGMA wal_checkpoint(TRUNCATE)");
+
+  /**
+   * What is written stays in the log for long, and meanwhile the file is the same as a copy that was made before. So it
+   * first gets a mark of its own, or the log would fit both.
+   */
+  function partFromCopies(): void {
+    change(() => {}, true);
+    emptyLog();
+  }
 
   const more = { transaction, setPatient, settle, emptyLog, close: () => close(connection) };
   const database = { ...all, ...more };

@@ -93,6 +93,19 @@ test.each([
   expect(rowsIn(file)).toBe(110);
 });
 
+test("after a crash, a backup undoes what was written since, however little that is", () => {
+  use(file, () => {});
+  copyFileSync(file, backup);
+  const left = join(folder, "left");
+  use(file, (database) => {
+    say(database, 300, 301);
+    copyFileSync(`${file}-wal`, left);
+  });
+  renameSync(left, `${file}-wal`);
+  renameSync(backup, file);
+  expect(rowsIn(file)).toBe(300);
+});
+
 test("a backup without a mark is not changed by a log of the first version that writes marks", () => {
   const old = join(folder, "old.db");
   const former = new DatabaseSync(old);
