@@ -166,6 +166,13 @@ test("the card of a found person opens by key and mouse, and the search continue
   await hasFocus(searchField(page));
   await card.waitFor({ state: "detached" });
 
+  const sign = results(page).getByRole("button", { name: "名片" });
+  await sign.hover();
+  await card.hover();
+  await page.keyboard.type("1");
+  await card.waitFor({ state: "detached" });
+  await page.keyboard.press("Backspace");
+
   await results(page).getByTitle("查看陈志远的资料").click();
   await card.getByText("chenzhiyuan@qinghe.example").waitFor();
   await page.keyboard.press("Escape");
