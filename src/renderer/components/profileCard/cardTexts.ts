@@ -34,6 +34,8 @@ export interface FieldRow {
   value: string;
   /** The address of a web page. */
   url?: string;
+  /** The value was proved, and gets the sign for that. */
+  isVerified?: boolean;
 }
 
 /** Fields that the organisation has added. Each is for colleagues or for people outside. */
