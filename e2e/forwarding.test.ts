@@ -79,7 +79,9 @@ test("a new request for the chat picker cancels the open one, and each gets exac
   await chosen(window).waitFor();
   await window.getByRole("button", { name: "创建新的聊天" }).click();
   await window.getByRole("treeitem", { name: "青禾研究院" }).first().waitFor();
+  await theWindow("创建新的聊天");
   await window.keyboard.press("Escape");
+  await theWindow("分享给");
   await window.getByRole("button", { name: "确认" }).click();
   await eventually(async () =>
     expect((await heard(page, channel("b")))[0]).toEqual([
