@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import { ExternalOperateType } from "../src/common/codes/user.ts";
 import { tell } from "./chatting.ts";
-import { open, openHistory } from "./childWindows.ts";
+import { open, openHistory, pageOf } from "./childWindows.ts";
 import { ask, callsOf, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { button, conversationsShow as shows, signIn } from "./signIn.ts";
@@ -80,7 +80,11 @@ test("somebody whom others try to reach is invited once to authorise, and does s
   await page.getByRole("dialog", { name: "授权" }).getByText("授权以使用外部沟通").waitFor();
   await eventually(() => expect(invitation.isClosed()).toBe(true));
   expect(await guard(page)).toBe(1);
-  await page.keyboard.press("Escape");
+  await phoneAnswers(page, 4);
+  await button(page, "授权").click();
+  await button(page, "前往关闭云服务通知").click();
+  const settings = await pageOf(app, "设置");
+  await settings.getByRole("checkbox", { name: "云服务邀请使用通知" }).waitFor();
   await eventually(async () => expect(await guard(page)).toBe(0));
 });
 

@@ -19,7 +19,7 @@ export interface WindowOperations<Callback> {
   isOpenWithType: [type: WindowType];
 
   showAboutWin: [];
-  showSettingWin: [news?: NewsOf<"setting">];
+  showSettingWin: [params?: WindowParams["setting"]];
   showNetworkSettingWin: [params?: WindowParams["loginSetting"]];
   showNoticeWin: [];
   showNewDeviceCheck: [];

@@ -29,7 +29,8 @@ export type AsTexts<Params> = {
 /** The parameters of each window, by the page that it shows. The page's component gets them as `params`. */
 export interface WindowParams {
   about: Nothing;
-  setting: Nothing;
+  /** `refrshSaasInvite`: for the switch of invitations to the cloud service, which has just become visible. */
+  setting: { refrshSaasInvite?: boolean };
   loginSetting: {
     /** 1: the server is set by hand. */
     type?: number;
@@ -175,7 +176,6 @@ export const windowNews = {
 
 /** Sent to these windows instead of new parameters. */
 export interface OtherNews {
-  setting?: { refrshSaasInvite?: boolean };
   /** The text to search for. */
   history?: string;
   notice: { conv: ConversationRecord; type: "edit" | "view"; updateOptions: WindowOption };

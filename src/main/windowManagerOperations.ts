@@ -48,7 +48,7 @@ export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: 
     isOpenWithType: manager.isOpenWithType,
 
     showAboutWin: () => openWin("about"),
-    showSettingWin: (news) => openWin("setting", { news }),
+    showSettingWin: (params = {}) => openWin("setting", { params }),
     showNetworkSettingWin: (params = {}) => openWin("loginSetting", { params }),
     showNoticeWin: () => openWin("editprofile"),
     showNewDeviceCheck: () => openWin("newDeviceCheck"),

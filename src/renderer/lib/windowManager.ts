@@ -25,7 +25,7 @@ export const windowManager = {
 
   showHistoryWin: (keyword?: NewsOf<"history">) => ask("showHistoryWin", { param: keyword }),
   showReadInfoWin: (message: WindowParams["readInfo"]) => ask("showReadInfoWin", message),
-  showSettingWin: (news: NewsOf<"setting"> = {}) => ask("showSettingWin", news),
+  showSettingWin: (params: WindowParams["setting"] = {}) => ask("showSettingWin", params),
   showAboutWin: () => ask("showAboutWin"),
   showMiniChat: (param: WindowParams["miniChat"], onClose?: OnClose) =>
     ask("showMiniChat", { param, closeCb: callback(onClose) }),
