@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { test } from "vitest";
+import { expect, test } from "vitest";
 import { button, chooseMethod, dialogPage, frameOf, PASSWORD, passCode, signIn, signOut } from "./signIn.ts";
 import { atSignIn } from "./situations.ts";
 
@@ -111,6 +111,10 @@ test("binding a number can be skipped for good, and an invitation can be accepte
   await signOut(page);
 
   await signIn(page, "unbound");
+  await page.getByLabel("请输入验证码").fill("123456");
+  await button(page, "绑定邮箱").click();
+  await page.getByLabel("请输入邮箱").waitFor();
+  expect(await page.getByLabel("请输入验证码").inputValue()).toBe("");
   await button(page, "跳过").click();
   await button(page, "进入").click();
   await signOut(page);

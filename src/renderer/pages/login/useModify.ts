@@ -76,6 +76,12 @@ export function useModify() {
   watch([() => page.oldPassword, () => page.newPassword, () => page.newPasswordRepeat, () => page.bindtype], () => {
     page.errMsg = "";
   });
+  watch(
+    () => page.bindtype,
+    () => {
+      page.checkCode = "";
+    },
+  );
 
   function showBinding({ mobile = "", email = "", internationCode }: LoginResult): void {
     page.type = "verifyMobile";
