@@ -57,3 +57,22 @@ test("a phone signs its owner in by scanning a code, and the next time without o
   const secrets = [lost, first, second, asked].map((address) => new URL(address).searchParams.get("ask")!);
   expect(secrets.filter((secret) => traces(app).includes(secret))).toEqual([]);
 });
+
+test("whoever has confirmed is shown until the frame opens; if it cannot, the reason and a new code are", async () => {
+  const { page } = await atSignIn();
+  await chooseMethod(page, "扫码登录");
+  const code = await readCode(page);
+  const phone = newBrowser();
+  const form = await phone.open(code);
+  const choice = await phone.open(form.at, { account: "linxiaoyu", password: PASSWORD });
+  await page.getByText("请在手机上确认登录").waitFor();
+  await ask(page, "debug/disturb", { command: "profile/getUser", code: 1, delayMs: 1000, times: 1 });
+  await phone.open(choice.at, { decision: "allow" });
+  await button(page, "登录中...").waitFor();
+  await page.getByRole("heading", { name: "林晓雨" }).waitFor();
+  await page.getByText("无法读取你的资料，请重新登录").waitFor();
+  const next = await readCode(page);
+  expect(next).not.toBe(code);
+  await phone.open((await phone.open(next)).at, { decision: "allow" });
+  await frameOf(page, "林晓雨").waitFor();
+});

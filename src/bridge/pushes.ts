@@ -134,7 +134,7 @@ export interface Pushes extends MediaPushes, DriveRequests, DriveOrders {
   "profile/qrcodeLogin": { code?: number; imagePath?: string };
   "profile/qrcodeDownloadFail": { code: number; data?: { message?: string } };
   /** Somebody has scanned the code. Their picture may follow in a second push. */
-  "profile/qrcodeCheck": { userName: string };
+  "profile/qrcodeCheck": { userId: UserId; userName: string };
   "profile/qrcodeCheckAvator": { imagePath: string };
   "profile/qrcodeRefuse": Nothing;
   /** The code has expired. */

@@ -42,6 +42,7 @@ export interface SessionCommands {
     args: { queryCanAutoLogin: boolean };
     data: {
       isCanAutoLogin: boolean;
+      userId: UserId | "";
       userName: string;
       /** Absolute path, or empty. */
       userAvatarPath: string;
@@ -61,7 +62,7 @@ export interface SessionCommands {
   };
   "profile/canAutoQrcodeLogin": {
     args: void | object;
-    data: { canAutoQrcodeLogin: boolean; userName: string; userAvatarPath: string };
+    data: { canAutoQrcodeLogin: boolean; userId: UserId | ""; userName: string; userAvatarPath: string };
   };
   "profile/autoQrcodeLogin": { args: void | object; data: { taskId: number } };
   "profile/getDynamicVerifyCode": { args: { phoneInternationCode: string; getCodeAlias: string }; data: void };

@@ -31,7 +31,9 @@ test("a code signs in one person on the computer that shows it; later the phone 
 
   const lin = await phoneOf("linxiaoyu", forAnna);
   expect(lin.page.text).toContain("请求以你的身份登录");
-  await vi.waitFor(() => expect(anna.heard("profile/qrcodeCheck")).toEqual([{ userName: "林晓雨" }]));
+  await vi.waitFor(() =>
+    expect(anna.heard("profile/qrcodeCheck")).toEqual([{ userId: "20000001", userName: "林晓雨" }]),
+  );
   expect((await phoneOf("chenzhiyuan", forAnna)).page.status).toBe(410);
   const chen = await phoneOf("chenzhiyuan", forBen);
   expect([(await lin.answer("allow")).status, (await chen.answer("allow")).status]).toEqual([200, 200]);

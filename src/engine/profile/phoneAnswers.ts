@@ -22,7 +22,7 @@ export function hearPhone({ fingerprint, step, person }: PhoneAnswer, context: C
     const { name, avatar } = organisation.row<{ name: string; avatar: string }>`
       SELECT name, avatar FROM people WHERE id = ${person}`!;
     const imagePath = pictureFile(context, avatar);
-    const checked: Push = { eventName: "profile/qrcodeCheck", eventData: { userName: name } };
+    const checked: Push = { eventName: "profile/qrcodeCheck", eventData: { userId: person, userName: name } };
     return imagePath ? [checked, { eventName: "profile/qrcodeCheckAvator", eventData: { imagePath } }] : [checked];
   }
   endRequest(context);

@@ -33,6 +33,7 @@ export const signInCommands: Handlers<SessionCommands> = {
     const person = userId && personAtServer(context, userId);
     return {
       isCanAutoLogin: resumed !== undefined,
+      userId: userId ?? "",
       userName: person?.name ?? "",
       userAvatarPath: person ? pictureFile(context, person.avatar) : "",
       userPhone: person?.mobile ?? "",
@@ -98,6 +99,7 @@ export const signInCommands: Handlers<SessionCommands> = {
     const known = knownPhone(context);
     return {
       canAutoQrcodeLogin: known !== undefined,
+      userId: known?.userId ?? "",
       userName: known?.userName ?? "",
       userAvatarPath: known ? pictureFile(context, known.avatar) : "",
     };

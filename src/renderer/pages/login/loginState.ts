@@ -1,3 +1,4 @@
+import type { UserId } from "../../../bridge/ids.ts";
 import type { LoginCorpRecord, ThirdParty } from "../../../bridge/signIn.ts";
 import type { SignInForm } from "../../store/modules/user/state.ts";
 
@@ -23,7 +24,7 @@ export interface LoginState {
   thirdInfo?: ThirdParty;
   corpList: LoginCorpRecord[];
   /** The person who is being signed in again. */
-  loginConfig?: { userName: string; userAvatarPath: string };
+  loginConfig?: { userId: UserId | ""; userName: string; userAvatarPath: string };
   isLogining: boolean;
   errMsg: string;
 }

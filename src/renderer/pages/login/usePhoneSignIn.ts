@@ -1,4 +1,4 @@
-import { onBeforeUnmount, reactive, watch } from "vue";
+import { onBeforeUnmount, type Ref, reactive, watch } from "vue";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
@@ -18,19 +18,22 @@ interface PhoneSignIn {
   /**
    * "known": offers the last person. "asking": waits for that person's phone. "loading", "code", "offline": a code is
    * being loaded, is shown, or could not be loaded. "scanned": waits for the confirmation. "done": the engine has
-   * signed somebody in.
+   * signed this person in, and the frame is being opened.
    */
   step: "known" | "asking" | "loading" | "code" | "offline" | "scanned" | "done";
   picture: string;
+  userId: UserId | "";
   name: string;
   avatar: string;
-  errMsg: string;
 }
 
-/** Signs in by phone. `mayKnow`: the person who did so last does not have to scan a code. */
-export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void) {
+/**
+ * Signs in by phone. `mayKnow`: the person who did so last does not have to scan a code. `errMsg` also tells why
+ * `enter` has failed.
+ */
+export function usePhoneSignIn(mayKnow: boolean, errMsg: Ref<string>, enter: (userId: UserId) => void) {
   const user = useUser();
-  const page = reactive<PhoneSignIn>({ step: "loading", picture: "", name: "", avatar: "", errMsg: "" });
+  const page = reactive<PhoneSignIn>({ step: "loading", picture: "", userId: "", name: "", avatar: "" });
   /** The engine's task that waits for the phone. */
   let taskId: number | undefined;
   let isLeft = false;
@@ -38,6 +41,7 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
   async function start(): Promise<void> {
     const known = mayKnow ? await requestInTime("profile/canAutoQrcodeLogin", {}) : undefined;
     if (known?.code !== 0 || !known.data.canAutoQrcodeLogin) return showCode();
+    page.userId = known.data.userId;
     page.name = known.data.userName;
     page.avatar = fileInLocal(known.data.userAvatarPath) ?? "";
     page.step = "known";
@@ -49,7 +53,7 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
     const { code, data, message } = await requestInTime("profile/login", { loginType: "qrcode" });
     awaitTask(data?.taskId);
     if (code !== 0) {
-      page.errMsg = code === UNREACHABLE ? "" : (message ?? "");
+      errMsg.value = code === UNREACHABLE ? "" : (message ?? "");
       page.step = "offline";
     }
   }
@@ -68,7 +72,7 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
   async function askPhone(): Promise<void> {
     if (page.step !== "known") return;
     page.step = "asking";
-    page.errMsg = "";
+    errMsg.value = "";
     const { code, data } = await requestInTime("profile/autoQrcodeLogin", {});
     awaitTask(data?.taskId);
     if (page.step !== "asking") return; // the phone has already answered
@@ -88,6 +92,7 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
     if (page.step !== "scanned" && page.step !== "asking") return backToCode();
     if (!code && loginUserId) {
       page.step = "done";
+      errMsg.value = "";
       taskId = undefined;
       return enter(loginUserId);
     }
@@ -96,7 +101,7 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
       dialogBox.show({ title, message: content || message, buttons: [t("取消"), t("立即更新")] }, (result) => {
         if ("index" in result && result.index === 1) openWebPage(url);
       });
-    } else page.errMsg = message;
+    } else errMsg.value = message;
     await backToCode();
   }
 
@@ -122,7 +127,8 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
         failDownload(eventData);
         break;
       case "profile/qrcodeCheck":
-        page.errMsg = "";
+        errMsg.value = "";
+        page.userId = eventData.userId;
         page.name = eventData.userName;
         page.avatar = "";
         page.step = "scanned";
@@ -142,6 +148,9 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
     }
   });
 
+  watch(errMsg, (reason) => {
+    if (reason && page.step === "done") showCode();
+  });
   watch(
     () => user.isNetWorkUnavailable,
     (isAway) => {
