@@ -3,12 +3,13 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test } from "vitest";
-import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
+import { letIn, startVirtualDisplay } from "../scripts/virtualDisplay.ts";
 import { SIGN_IN_SIZE } from "../src/common/layout.ts";
 import { type AppOptions, startApp, startClient } from "./app.ts";
 import { startBus } from "./bus.ts";
 import { theWindow } from "./childWindows.ts";
 import { askToClose, focusedWindow, isQuitKeyBound, listWindows, takeScreenshot } from "./desktop.ts";
+import { connect } from "./display.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
 import { program } from "./programs.ts";
@@ -56,8 +57,9 @@ test.each(["display", "bus"] as const)("when the desktop's %s ends, the client e
 });
 
 /** The user who runs the tests. For root another user is chosen who can read what root has installed. */
-function ordinaryUser(dataDir: string): AppOptions {
+async function ordinaryUser(dataDir: string): Promise<AppOptions> {
   if (process.getuid?.() !== 0) return { dataDir };
+  await letIn(await connect(), "nobody");
   execFileSync("chown", ["-R", "nobody:nogroup", dataDir]);
   const rights = ["--inh-caps=-all,+dac_read_search", "--ambient-caps=-all,+dac_read_search"];
   const through = ["setpriv", "--reuid=nobody", "--regid=nogroup", "--clear-groups", ...rights];
@@ -69,7 +71,7 @@ test("the client's page fills the whole window and shows no controls of the brow
   const profile = join(dataDir, "browser/Default");
   mkdirSync(profile, { recursive: true });
   writeFileSync(join(profile, "Preferences"), "{}"); // as after a start that was broken off
-  const app = await startApp(ordinaryUser(dataDir));
+  const app = await startApp(await ordinaryUser(dataDir));
   const page = app.mainPage();
   await conversationsShow(page);
   const file = join(app.dataDir, "screen.png");

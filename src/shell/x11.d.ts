@@ -45,6 +45,8 @@ declare module "x11" {
     on(name: "end", listener: () => void): void;
     off(name: "event", listener: (event: XEvent) => void): void;
     AllocID(): number;
+    /** Mode 0 adds to those who may use the display, 1 removes from them. */
+    ChangeHosts(mode: 0 | 1, family: number, address: Buffer): void;
     /** Stops the requests of all other programs until `UngrabServer` is called. */
     GrabServer(): void;
     UngrabServer(): void;
@@ -328,7 +330,7 @@ declare module "x11" {
   }
 
   const x11: {
-    createClient(options: { display?: string }, reply: Reply<XDisplay>): void;
+    createClient(options: { display?: string; auth?: { name: string; data: string } }, reply: Reply<XDisplay>): void;
     eventMask: {
       ButtonPress: number;
       PropertyChange: number;
