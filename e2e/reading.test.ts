@@ -486,6 +486,21 @@ test("an own message shows who has read it, and can be recalled and edited again
   await eventually(async () => expect(await field(page).innerText()).toContain("请确认时间"));
 });
 
+test("the text box offers receipts as long as the organisation does not want them for all messages", async () => {
+  const { app, page } = await signedIn();
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  onTestFinished(organisation.close);
+  await openChat(page, TOGETHER);
+  const offer = page.getByRole("button", { name: "回执消息" });
+  for (const isForAll of ["false", "true"]) {
+    organisation.commit(
+      (change) => change.run`UPDATE switches SET value = ${isForAll} WHERE key = 'isReadReceiptMode'`,
+    );
+    await ask(page, "profile/syncCorpConfig");
+    await offer.waitFor({ state: isForAll === "true" ? "detached" : "visible" });
+  }
+});
+
 test("selected messages are copied in their order, and own ones can be shown on the left", async () => {
   const { page } = await signedIn();
   await openChat(page, TOGETHER);

@@ -10,7 +10,6 @@ import { openDocument } from "../../lib/links/clicks.ts";
 import { usePushes } from "../../lib/listening.ts";
 import { invite } from "../../lib/permission/authorisation.ts";
 import { useContact } from "../../store/modules/Contact.ts";
-import { useMessage } from "../../store/modules/Message.ts";
 import { useNotification } from "../../store/modules/Notification.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { usePushedDepartments } from "./pushedDepartments.ts";
@@ -72,9 +71,7 @@ export function useFramePushes() {
         updateNameRules();
         break;
       case "message/readRecieptModeChanged":
-        corpConfig
-          .updateCorpConfig(FeatureSwitchKey.isReadReceiptMode, eventData.kReadReceiptMode)
-          .then(useMessage().getIsReadReceiptMode);
+        corpConfig.updateCorpConfig(FeatureSwitchKey.isReadReceiptMode, eventData.kReadReceiptMode);
         setTimeout(() => corpConfig.updateCorpConfig(), SETTLED_AFTER_MS);
         break;
     }

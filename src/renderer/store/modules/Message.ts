@@ -52,6 +52,9 @@ export const useMessage = defineStore("Message", () => {
       handleChatPush(push);
       handleSelectionPush(push);
       if (push.eventName === "message/sending") noteAccepted(push.eventData.messages);
+      if (push.eventName === "message/readRecieptModeChanged") {
+        state.isReadReceiptMode = push.eventData.kReadReceiptMode;
+      }
       handleUpdatePush(push);
       handleTransferPush(push);
       handleFavouritePush(push);

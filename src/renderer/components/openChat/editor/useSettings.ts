@@ -26,18 +26,14 @@ export function useSettings() {
 
   onMounted(async () => {
     takeSendKey(await getWith("sendMessageKey"));
-    const [isOffered, isForAll] = await Promise.all([
-      getSwitch(FeatureSwitchKey.messageReceipt),
-      getSwitch(FeatureSwitchKey.isReadReceiptMode),
-    ]);
-    hasReceipts.value = Boolean(isOffered) && !isForAll;
+    hasReceipts.value = Boolean(await getSwitch(FeatureSwitchKey.messageReceipt));
   });
 
-  /** Read receipts can only be requested from colleagues. */
+  /** Read receipts can only be requested from colleagues, and only where not every message has one. */
   const isReceiptOffered = computed(() => {
     const conversation = store.currentConversation;
     const { userId } = user.currUserInfo;
-    if (!hasReceipts.value || !userId || isExternalConv(conversation)) return false;
+    if (!hasReceipts.value || store.isReadReceiptMode || !userId || isExternalConv(conversation)) return false;
     if (isGroupConversation(conversation)) return true;
     return isSingleConversation(conversation) && !isSelfConversation(conversation, userId);
   });
