@@ -104,6 +104,16 @@ test("small chat windows open at their given places and keep text that could not
     expect(said).toEqual(expect.arrayContaining([{ atUserId: CHEN }, { emotion: expect.any(String) }]));
   });
 
+  // The window is narrower than a card beside its read mark would like to be.
+  const record = { title: "长".repeat(40), forwardMessages: [] };
+  await ask(page, "message/sendMessage", { conversationId: group, forward: record });
+  const line = messages(many).filter({ hasText: record.title }).locator("[data-card]");
+  const edges = await line.evaluate((card) => [
+    card.firstElementChild!.getBoundingClientRect().left,
+    card.nextElementSibling!.getBoundingClientRect().right,
+  ]);
+  expect(edges[0]).toBeGreaterThan(edges[1]!);
+
   // A minimised chat can be opened again, a closed one cannot. Both work even if the engine does not answer.
   await ask(page, "debug/disturb", { command: "cabora/kelvo_onDiscussWindowClose", silent: true });
   await many.getByRole("button", { name: "最小化" }).click();
