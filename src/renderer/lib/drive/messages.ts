@@ -95,12 +95,16 @@ interface MessageDocument {
   shareCode?: string;
 }
 
-/** Some senders write this field as JSON text. */
-export function documentOf(message: SomeMessage): MessageDocument | undefined {
-  if (!isNotaroMsg(message)) return undefined;
+export const documentOf = (message: SomeMessage): MessageDocument | undefined =>
+  isNotaroMsg(message) ? readDocument(message?.notaro) : undefined;
+
+/** Some senders write this field as JSON text, and text boxes hold it so. */
+function readDocument(notaro: string | MessageDocument | undefined): MessageDocument | undefined {
   try {
-    return typeof message?.notaro === "string" ? JSON.parse(message.notaro) : message?.notaro;
+    return typeof notaro === "string" ? JSON.parse(notaro) : notaro;
   } catch {
     return undefined;
   }
 }
+
+export const isSheet = (notaro: string | undefined): boolean => readDocument(notaro)?.documentType === 1;

@@ -2,6 +2,7 @@ import EmbedBlot from "quill/blots/embed";
 import Quill from "quill/core";
 import { readablizeBytes } from "../../../../common/fileSize.ts";
 import { type EmbedData, type EmbedKind, type EmbedValue, embedKinds } from "../../../lib/content/content.ts";
+import { isSheet } from "../../../lib/drive/messages.ts";
 import { localPicture } from "../../../lib/localPicture.ts";
 import { isFolderMsg } from "../../../lib/message/kinds.ts";
 import { t } from "../../../lib/translator.ts";
@@ -128,7 +129,9 @@ const SIGNS: Partial<Record<EmbedKind, string>> = {
   forward: "M21 15a2 2 0 0 1-2 2H7l-4 4V5a2 2 0 0 1 2-2h14a2 2 0 0 1 2 2ZM7 8h10M7 12h6",
 };
 const FOLDER = "M3 6a2 2 0 0 1 2-2h5l2 3h7a2 2 0 0 1 2 2v9a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2Z";
-const SHEET = "M15 2H6a2 2 0 0 0-2 2v16a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2V7ZM14 2v6h6M8 13h8M8 17h8";
+const PAPER = "M15 2H6a2 2 0 0 0-2 2v16a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2V7ZM14 2v6h6";
+const TEXT = `${PAPER}M8 13h8M8 17h8`;
+const SHEET = `${PAPER}M8 12h8v6H8ZM8 15h8M12 12v6`;
 
 function card(kind: EmbedKind, fields: Fields): HTMLElement {
   const { title = "", ext = "", size, desc } = fields;
@@ -143,7 +146,8 @@ function card(kind: EmbedKind, fields: Fields): HTMLElement {
   const about = record.fileSizeStr ?? (size === undefined ? desc || t("文档") : readablizeBytes(size));
   const type = element("span", "type");
   const ending = isFile && !isFolder && /\.(\w{1,4})$/.exec(title)?.[1];
-  type.append(ending ? ending.toUpperCase() : sign(isFolder ? FOLDER : (SIGNS[kind] ?? SHEET)));
+  const outline = isFolder ? FOLDER : (SIGNS[kind] ?? (isSheet(fields.notaro) ? SHEET : TEXT));
+  type.append(ending ? ending.toUpperCase() : sign(outline));
   const box = element("span", "card");
   box.append(name, element("span", "about", about), type);
   return box;
