@@ -93,6 +93,6 @@ export function calculateMsgItemSize(message: SomeMessage): { msgItemWidth: numb
   if (isCustomEmotionMsg(message)) return calculateEmotionSize(width, height);
   if (!isVideo && !isImageMsg(message)) return { msgItemWidth: 0, msgItemHeight: 0 };
   const longer = Math.max(width, height, LARGEST_SIDE);
-  const shown = (side: number) => Math.floor((side * LARGEST_SIDE) / longer) || LARGEST_SIDE;
+  const shown = (side: number) => (side ? Math.max(1, Math.floor((side * LARGEST_SIDE) / longer)) : LARGEST_SIDE);
   return { msgItemWidth: shown(width), msgItemHeight: shown(height) };
 }

@@ -48,6 +48,7 @@ test.each<[message: Partial<PageMessage>, width: number, height: number]>([
   [{ contentType: IMAGE, width: 640, height: 640 }, 300, 300],
   [{ contentType: IMAGE, width: 90, height: 120 }, 90, 120],
   [{ contentType: IMAGE, width: 0, height: 120 }, 300, 120],
+  [{ contentType: IMAGE, width: 2400, height: 6 }, 300, 1],
   [{ contentType: VIDEO, width: 9, height: 9, videoWidth: 600, videoHeight: 300 }, 300, 150],
   [{ contentType: TEXT }, 0, 0],
 ])("%o has the size %i x %i", (message, msgItemWidth, msgItemHeight) => {
