@@ -2,6 +2,7 @@ import type { DialogOptions } from "../../bridge/dialog.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import { FileVerdict } from "../../common/codes/message.ts";
 import { appHelper } from "../lib/appHelper.ts";
+import { isUnsent } from "../lib/message/state.ts";
 import { t } from "../lib/translator.ts";
 import { useMessage } from "./modules/Message.ts";
 
@@ -29,7 +30,7 @@ export function handleCheckFile(message: PageMessage, ways: Ways): boolean {
 }
 
 async function explain(message: PageMessage, { resend, download, acceptDownload }: Ways): Promise<void> {
-  const isSending = Boolean(message.sendStatus) && message.sendStatus !== "sendOk";
+  const isSending = isUnsent(message);
   const isWarning = message.checkFileResultType === FileVerdict.warning;
   for (const finding of findingsOf(message)) {
     const isVirus = finding === "virus";

@@ -29,6 +29,8 @@ export const isEnterNeedReadMode: MessageRule = (message) => asksForReceipt(mess
 /** A folder is packed first. */
 export const isSending: MessageRule = (message) =>
   message?.sendStatus === "sending" || message?.sendStatus === "compressFile";
+/** Received messages have no status. */
+export const isUnsent: MessageRule = (message) => Boolean(message?.sendStatus) && message?.sendStatus !== "sendOk";
 export const isSendFail: MessageRule = (message) => message?.sendStatus === "sendFail";
 export const hasUnRead: MessageRule = (message) => message?.hasRead === 0;
 

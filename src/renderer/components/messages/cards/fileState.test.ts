@@ -36,6 +36,13 @@ test.each<[string, Partial<PageMessage>, OnDisk, string | undefined, string, Mes
   ["not checked", { checkFileFailed: true, fileStatus: "downloaded" }, missing, "download", "下载失败"],
   ["not sent", { ...own, sendStatus: "sendFail", msgErrorStr: "上传失败" }, missing, undefined, "上传失败"],
   ["stopped", { ...own, sendStatus: "sendFail", checkFileResultType: 3 }, missing, undefined, "发送已停止"],
+  [
+    "sent, and warned of when it is fetched again",
+    { ...own, checkFileResultType: 3 },
+    missing,
+    undefined,
+    "下载已停止",
+  ],
   ["sent, and gone here", own, missing, "download", "1.0 K"],
   ["still on its sender's device", direct, missing, undefined, "文件不存在"],
   ["taken by another device", { ...direct, recieveDeviceId: "b" }, missing, undefined, "已在其他设备接收"],

@@ -2,6 +2,7 @@ import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { FileStatus, FileVerdict, MessageSource } from "../../../../common/codes/message.ts";
 import { readablizeBytes } from "../../../../common/fileSize.ts";
 import { isP2pFile } from "../../../lib/message/kinds.ts";
+import { isUnsent } from "../../../lib/message/state.ts";
 import type { FileLoad } from "../../../lib/message/transferTasks.ts";
 import { t } from "../../../lib/translator.ts";
 
@@ -27,8 +28,8 @@ export function fileButtonOf(
   source: MessageSource,
 ): FileButton | undefined {
   if (task) return source === MessageSource.favorite && task.type === "upload" ? undefined : "cancel";
-  const { sendStatus, fileStatus, checkFileResultType } = message;
-  if (message.isFileExpired || (sendStatus && sendStatus !== "sendOk")) return undefined;
+  const { fileStatus, checkFileResultType } = message;
+  if (message.isFileExpired || isUnsent(message)) return undefined;
   const isFlagged = Boolean(checkFileResultType);
   if (!(isFlagged && source === MessageSource.main) && (isEmpty || fileStatus === FileStatus.downloadFailed)) {
     return "retry";
@@ -66,10 +67,12 @@ function progressOf({ type, speed, remainTime, persent, isP2p }: FileLoad, sourc
   return [isKept ? t("上传中（{a}）", { a: speed }) : speed, ...left];
 }
 
-function verdictOf({ sendStatus, checkFileResultType, checkFileFailed }: PageMessage): string {
-  if (checkFileResultType === FileVerdict.warning) return sendStatus ? t("发送已停止") : t("下载已停止");
+/** What was sent is checked again when it is downloaded. */
+function verdictOf(message: PageMessage): string {
+  const { checkFileResultType, checkFileFailed } = message;
+  if (checkFileResultType === FileVerdict.warning) return isUnsent(message) ? t("发送已停止") : t("下载已停止");
   if (!checkFileResultType && !checkFileFailed) return "";
-  return sendStatus ? t("发送失败") : t("下载失败");
+  return isUnsent(message) ? t("发送失败") : t("下载失败");
 }
 
 function problemOf({ sendStatus, fileStatus, msgErrorStr, isFileExpired }: PageMessage): string {
