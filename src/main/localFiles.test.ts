@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { delimiter, dirname, join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { fakeWindow } from "./fakeShell.ts";
 import { serveLocalFiles } from "./localFiles.ts";
@@ -57,6 +57,13 @@ test.each(["home/key", "data/engine.db", "loaded2/a", "loaded/../home/key", "loa
     }
   },
 );
+
+test("a slow desktop has time to find out that it has no program for a file", async () => {
+  writeFileSync(at("xdg-open"), "#!/bin/sh\nsleep 3.2\nexit 3\n", { mode: 0o755 });
+  vi.stubEnv("PATH", disk + delimiter + process.env.PATH);
+  await expect(ask("open_file", "usb/a")).rejects.toThrow("No program opens");
+  vi.unstubAllEnvs();
+});
 
 test.each(["home/sent", "home/new", "loaded/door/new"])("nothing can be written to %s", async (path) => {
   await expect(ask("copy_file", "usb/a", path)).rejects.toThrow("Not among");

@@ -19,6 +19,12 @@ const FOLDERS_FOR_PAGES = ["people", "screen_shot", "log", "packed_logs"];
 /** The first bytes of each PNG. Names of pictures come from other people and may be wrong. */
 const PNG = Buffer.from("\x89PNG\r\n", "latin1");
 
+/**
+ * Nobody waits until a file has opened, so a busy desktop has time to find out that it has no program for it. On some
+ * desktops the opener runs as long as that program.
+ */
+const FAILS_WITHIN_MS = 30_000;
+
 interface Surroundings {
   table: RequestTable;
   dataDir: string;
@@ -110,5 +116,5 @@ export async function showInFolder(file: string): Promise<void> {
 async function open(file: string): Promise<void> {
   // Some desktops run the program that such a file names, and it may have come with a message.
   if (/\.desktop$/i.test(file)) throw new Error(`Launchers are not opened: ${file}`);
-  if (!(await takes("xdg-open", file))) throw new Error(`No program opens ${file}`);
+  if (!(await takes("xdg-open", file, FAILS_WITHIN_MS))) throw new Error(`No program opens ${file}`);
 }

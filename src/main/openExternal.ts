@@ -30,10 +30,10 @@ export async function openExternal(
 }
 
 /** Whether the program has started and accepted what it was given: an address or an absolute path. */
-export async function takes(program: string, target: string): Promise<boolean> {
+export async function takes(program: string, target: string, failsWithin = FAILS_WITHIN_MS): Promise<boolean> {
   const opener = spawn(program, [target], { detached: true, stdio: "ignore" });
   opener.unref();
   const ended = once(opener, "exit").catch(() => [1]); // rejected when there is no such program
-  const [code] = await Promise.race([ended, sleep(FAILS_WITHIN_MS, [0], { ref: false })]);
+  const [code] = await Promise.race([ended, sleep(failsWithin, [0], { ref: false })]);
   return code === 0;
 }
