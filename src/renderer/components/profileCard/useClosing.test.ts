@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { effectScope, nextTick } from "vue";
+import { effectScope, nextTick, type Ref } from "vue";
+import { isMenuOpen } from "../../lib/contextMenu.ts";
 import { openQuestions } from "../dialogWindow/dialogBox.ts";
 import { holdCard, useClosing } from "./useClosing.ts";
+
+vi.mock("../../lib/contextMenu.ts", async () => ({ isMenuOpen: (await import("vue")).ref(false) }));
 
 const close = vi.fn();
 const scope = effectScope();
@@ -43,4 +46,22 @@ test("a question of the card does not close it, although it takes the focus", as
   closeIn(200);
   await vi.advanceTimersByTimeAsync(200);
   expect(close).toHaveBeenCalledOnce();
+});
+
+test("a menu of the card keeps it open, and one of something else does not", async () => {
+  const menu = isMenuOpen as Ref<boolean>;
+  menu.value = true;
+  await nextTick();
+  closeIn(500); // the pointer has gone from the card to the menu
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(close).not.toHaveBeenCalled();
+  menu.value = false;
+  await vi.advanceTimersByTimeAsync(500);
+  expect(close).toHaveBeenCalledOnce();
+
+  closeIn(200);
+  menu.value = true;
+  await vi.advanceTimersByTimeAsync(200);
+  expect(close).toHaveBeenCalledTimes(2);
+  menu.value = false;
 });

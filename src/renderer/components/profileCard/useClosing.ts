@@ -6,8 +6,9 @@ import { openQuestions } from "../dialogWindow/dialogBox.ts";
 
 const isAsking = computed(() => openQuestions.value > 0 || openDialogs.size > 0 || permissionDialogs.size > 0);
 const steps = ref(0);
-/** A closing that is due waits until this is false, and is dropped if somebody uses the card again. */
-const isHeld = computed(() => steps.value > 0 || isMenuOpen.value);
+const isBusy = computed(() => steps.value > 0);
+/** A closing waits until this is false, and is dropped if somebody uses the card again. */
+const isHeld = computed(() => isBusy.value || isMenuOpen.value);
 
 /** Keeps the card open until this step has ended, because its result may have to be shown there. */
 export async function holdCard<Outcome>(step: Promise<Outcome>): Promise<Outcome> {
@@ -50,9 +51,12 @@ export function useClosing(close: () => void) {
   }
 
   watch(isAsking, (asking) => asking && keep());
-  watch(isHeld, (isStillHeld) => {
+  // A menu that opens while the card is closing belongs to something else, so it does not stop that.
+  watch(isBusy, () => {
     clearTimeout(closing);
     closing = undefined;
+  });
+  watch(isHeld, (isStillHeld) => {
     if (!isStillHeld && due !== undefined) wait();
   });
   onScopeDispose(keep);
