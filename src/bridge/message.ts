@@ -164,7 +164,7 @@ export interface LinkContent {
 }
 
 export interface ForwardContent {
-  contentType: Kind["FORWARD"];
+  contentType: Kind["FORWARD"] | Kind["MVFORWARD"];
   forwardMessage: ForwardedRecord;
 }
 

@@ -134,9 +134,11 @@ test("unknown kinds of newer clients are reported as such and not as damaged, al
   const read = (content: object) => readable(JSON.stringify(content));
   expect(read({ ...future, contentType: 4711 })).toEqual({ contentType: ContentType.UNSUPPORTED });
   expect(read({ ...future, contentType: 78 })).toEqual({ contentType: ContentType.kMinProgrameShareMsg });
-  expect(read({ contentType: 4, forwardMessage: record })).toMatchObject({
-    forwardMessage: { messages: [{ type: ContentType.UNSUPPORTED }, { richMessage: [{ text: "好" }] }] },
-  });
+  for (const contentType of [ContentType.FORWARD, ContentType.MVFORWARD])
+    expect(read({ contentType, forwardMessage: record })).toMatchObject({
+      contentType,
+      forwardMessage: { messages: [{ type: ContentType.UNSUPPORTED }, { richMessage: [{ text: "好" }] }] },
+    });
   for (const contentType of ["4711", -1, 0.5, null])
     expect(read({ ...future, contentType })).toEqual({ contentType: ContentType.UNREADABLE });
 });

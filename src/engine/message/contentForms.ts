@@ -157,6 +157,15 @@ const forwarded: Form<ForwardedMessage> = (given) => {
   return { ...fieldsOfKind(type, given), ...said, type };
 };
 
+const forwardedRecord = record<FieldsOf<MessageContent, 4>>({
+  forwardMessage: record<Omit<ForwardedRecord, "leftOut">>({
+    title: words,
+    count: amount,
+    isShareHistory: truth,
+    messages: list(forwarded),
+  }),
+});
+
 const forms: Forms = {
   [Kind.TEXT]: writing,
   [Kind.RICH_TEXT]: writing,
@@ -199,14 +208,8 @@ const forms: Forms = {
       ...record({ documentType: number, documentId: optional(anyText), mainid: anyText, mainidDesc: words })(given),
     })),
   }),
-  [Kind.FORWARD]: record({
-    forwardMessage: record<Omit<ForwardedRecord, "leftOut">>({
-      title: words,
-      count: amount,
-      isShareHistory: truth,
-      messages: list(forwarded),
-    }),
-  }),
+  [Kind.FORWARD]: forwardedRecord,
+  [Kind.MVFORWARD]: forwardedRecord,
   [Kind.kContentFileQZTARNZoqDisk]: record({
     cabora: record({ storeId: anyText, encryKey: anyText }),
     name,

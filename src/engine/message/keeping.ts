@@ -199,6 +199,7 @@ function typeOf({ contentType }: MessageRecord): CollectionType {
     case ContentType.CONTENT_FLODER:
       return CollectionType.kCollectionFile;
     case ContentType.FORWARD:
+    case ContentType.MVFORWARD:
       return CollectionType.kCollectionChat;
     case ContentType.LOCATION:
       return CollectionType.kCollectionLocation;
