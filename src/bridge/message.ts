@@ -254,6 +254,8 @@ export interface AdministrationContent {
 export interface TaskCardContent {
   contentType: Kind["kDocPermissionApplyCard"] | Kind["kDiskPermissionApplyCard"];
   taskId: string;
+  /** Whoever asks: `title` is their name. Empty in older messages. */
+  vid: UserId;
   imageUrl: string;
   title: string;
   description: string;
@@ -292,6 +294,8 @@ export interface DriveNoticeContent {
 /** A notice that somebody was mentioned in a document. */
 export interface MentionContent {
   contentType: Kind["kDocAssistantAtCard"];
+  /** Whoever has mentioned them. Empty in older messages. */
+  vid: UserId;
   userName: string;
   userAvator: string;
   title: string;

@@ -140,6 +140,7 @@ function apply(change: Change, applicant: UserId, wanted: Wanted, reason: string
   const content: TaskCardContent = {
     contentType: wanted.address ? ContentType.kDocPermissionApplyCard : ContentType.kDiskPermissionApplyCard,
     taskId: id,
+    vid: applicant,
     imageUrl: avatar,
     title: name,
     description: `申请访问“${wanted.name}”`,

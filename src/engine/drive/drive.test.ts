@@ -323,6 +323,7 @@ test("access can be requested on a document's page, and the answer links back to
   const isRequest = (message: MessageRecord) => message.contentType === ContentType.kDocPermissionApplyCard;
   await vi.waitFor(() => expect(received(lin).some(isRequest)).toBe(true));
   const request = received(lin).find(isRequest)! as MessageRecord & TaskCardContent;
+  expect(request).toMatchObject({ vid: CHEN, title: "陈志远" });
   const answer = { msgId: request.messageId, taskId: request.taskId, appInfo: "", buttonKey: "approve" };
   expect((await lin.ask("cabora/notaroShare", answer)).code).toBe(0);
   await vi.waitFor(() =>

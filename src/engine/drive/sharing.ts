@@ -77,6 +77,7 @@ export function mention(
       SELECT name, avatar FROM people WHERE id = ${me}`!;
     const card = {
       contentType: ContentType.kDocAssistantAtCard,
+      vid: me,
       userName: name,
       userAvator: avatar,
       title: `在“${document.title}”中提到了你`,

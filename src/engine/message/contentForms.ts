@@ -76,6 +76,7 @@ const file = record<FieldsOf<MessageContent, 3>>({
 
 const taskCard = record<FieldsOf<MessageContent, 525>>({
   taskId: anyText,
+  vid: person,
   imageUrl: anyText,
   title: words,
   description: words,
@@ -239,6 +240,7 @@ const forms: Forms = {
     cabora: record({ row1: words, row2: words, row3: words, fileId: anyText, spaceId: anyText, destId: anyText }),
   }),
   [Kind.kDocAssistantAtCard]: record({
+    vid: person,
     userName: words,
     userAvator: anyText,
     title: words,
