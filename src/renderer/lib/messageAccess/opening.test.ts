@@ -7,7 +7,11 @@ import { openOtherMsg, openWindowsImg, quickLook } from "./opening.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
 vi.mock("../log.ts");
-vi.mock("../browserWindows.ts", () => ({ openBrowser: async ({ url }: { url: string }) => void seen.push(url) }));
+vi.mock("../browserWindows.ts", async (load) => ({
+  ...(await load<typeof import("../browserWindows.ts")>()),
+  openBrowser: async ({ url }: { url: string }) => void seen.push(url),
+  tellForPhones: async () => void seen.push("请在移动端打开"),
+}));
 
 /** What was opened, and which messages were shown. */
 let seen: unknown[];
@@ -29,6 +33,8 @@ beforeEach(() => {
 test.each<[string, Partial<PageMessage>, unknown[]]>([
   ["a link", { contentType: 13, url: "a.example/x" }, ["http://a.example/x"]],
   ["a link that a server has marked", { contentType: 13, url: "!=!=:https://a.example/x" }, ["https://a.example/x"]],
+  ["a link to a page for phones", { contentType: 13, url: "zipapp://x/y" }, ["请在移动端打开"]],
+  ["a card of an application for phones", { contentType: 38, url: "zipapp://x/y" }, ["请在移动端打开"]],
   ["a link to a file of this machine", { contentType: 13, url: "file:///etc/passwd" }, []],
   ["a forwarded record", { contentType: 4 }, [{ showForwardMsgWin: [{ contentType: 4 }] }]],
   ["a file", { contentType: 3, fileLocalPath: "file:///a b.txt" }, ["/a b.txt"]],

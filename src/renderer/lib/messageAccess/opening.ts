@@ -4,7 +4,7 @@ import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { withFirstOfRecord } from "../../../common/largeRecords.ts";
 import { isDriveLink } from "../../../common/serverHost.ts";
 import { toast } from "../appHelper.ts";
-import { openBrowser } from "../browserWindows.ts";
+import { isForPhones, openBrowser, tellForPhones } from "../browserWindows.ts";
 import { isExternalConv } from "../conversation/rules.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { openNotaroMsg } from "../drive/messages.ts";
@@ -119,6 +119,7 @@ const withoutMark = (address: string) => address.replace(/^!=!=:/, "");
 export async function openLink(message: Partial<PageMessage>): Promise<void> {
   const { url: given = "", title, previewImageUrl = "", description, sender, conversationId } = message;
   const address = withoutMark(given);
+  if (isForPhones(address)) return tellForPhones();
   if (!isLink(address)) return;
   const url = checkUrlHost(address);
   const page = {
