@@ -121,11 +121,11 @@ test("a change of members is shown by views that can show names", async () => {
   expect(abstract).toMatchObject({ showInviteControlMessage: true, msg: { invitees: "9", conversationInviteType: 2 } });
 });
 
-test("in English, faces are shown as signs, but typed brackets stay", async () => {
+test("in English, faces are shown as coloured signs, but typed brackets stay", async () => {
   i18n.locale = "en_US";
   onTestFinished(() => {
     i18n.locale = "zh_CN";
   });
-  const richMessage = [{ text: "[OK]" }, { emotion: "[OK]" }];
-  expect((await getMessageAbstract(message({ richMessage }), viewer)).text).toBe("[OK]👌");
+  const richMessage = [{ text: "[OK]" }, { emotion: "[OK]" }, { emotion: "[胜利]" }];
+  expect((await getMessageAbstract(message({ richMessage }), viewer)).text).toBe("[OK]👌✌\uFE0F");
 });

@@ -78,7 +78,7 @@ function callText(message: PageMessage): string | undefined {
   const text = eventText(message);
   const { recordType, inviteType } = message;
   const isSaid = !recordType || recordType === PVMergeSingleRecordType.kSingle_Record_Finish;
-  return isSaid ? text : `[${callName(inviteType)}]${text}`;
+  return isSaid ? text : t("{a}{b}", { a: `[${callName(inviteType)}]`, b: text });
 }
 
 function callName(type: number | undefined): string {

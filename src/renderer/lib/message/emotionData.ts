@@ -54,7 +54,9 @@ function faceTable(ending: string): EmotionTable {
 }
 
 const formerNames = [...FORMER_FACES.matchAll(/\d+ (\S+)/g)].map(([, name = ""]) => name);
-const signs = [...wordsOf(FORMER_FACE_SIGNS), ...wordsOf(FACE_SIGNS)];
+/** Some emoji are grey outlines unless the next character asks for the coloured form. */
+const coloured = (sign: string) => (/^\p{Emoji_Presentation}/u.test(sign) ? sign : `${sign}\uFE0F`);
+const signs = [...wordsOf(FORMER_FACE_SIGNS), ...wordsOf(FACE_SIGNS)].map(coloured);
 const signOfFace = new Map([...formerNames, ...wordsOf(FACES)].map((name, at) => [name, signs[at]!]));
 
 /** What a face is called in lists, notices and hints. Its name in messages is always Chinese. */
