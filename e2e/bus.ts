@@ -2,9 +2,10 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
-import { Message, type MessageBus, sessionBus } from "dbus-next";
+import { createClient, type Message, type MessageBus, messageType } from "dbus-native";
 
 export interface TestBus {
+  address: string;
   /** The environment in which a client uses this bus as both session and system bus. */
   env: NodeJS.ProcessEnv;
   /**
@@ -21,31 +22,45 @@ export interface TestBus {
 
 const CONFIG = join(import.meta.dirname, "bus.conf");
 
+export const connectTo = (address: string): MessageBus => createClient({ busAddress: address, variants: "wrap" });
+
+/**
+ * Has a program answer calls at all its paths, where the library only serves paths that it knows. `answer` returns
+ * false for a call that is not its own.
+ */
+export function answerCalls({ connection }: MessageBus, answer: (call: Message) => boolean): void {
+  const [handle] = connection.listeners("message") as [(message: Message) => void];
+  connection.off("message", handle);
+  connection.on("message", (message) => {
+    if (message.type !== messageType.methodCall || !answer(message)) handle(message);
+  });
+}
+
 export async function startBus(): Promise<TestBus> {
   const daemon = spawn("dbus-daemon", [`--config-file=${CONFIG}`, "--nofork", "--print-address"], {
     stdio: ["ignore", "pipe", "ignore"],
   });
   const address = String(await once(daemon.stdout, "data").then(([line]) => line)).trim();
-  const bus: MessageBus = sessionBus({ busAddress: address });
-  await once(bus, "connect");
+  const bus = connectTo(address);
   return {
+    address,
     env: { DBUS_SESSION_BUS_ADDRESS: address, DBUS_SYSTEM_BUS_ADDRESS: address },
     async serve(name, methods) {
-      bus.addMethodHandler((call: Message) => {
+      answerCalls(bus, (call) => {
         const method = methods[`${call.interface}.${call.member}`];
         if (!method) return false;
-        const answer = method(...(call.body as never[]));
-        if (answer) bus.send(Message.newMethodReturn(call, answer[0], answer.slice(1)));
+        const answer = method(...((call.body ?? []) as never[]));
+        if (answer) bus.sendReply(call, answer[0], answer.slice(1));
         return true;
       });
       await bus.requestName(name, 0);
     },
     signal(path, member, signature, ...values) {
       const at = member.lastIndexOf(".");
-      bus.send(Message.newSignal(path, member.slice(0, at), member.slice(at + 1), signature, values));
+      bus.sendSignal(path, member.slice(0, at), member.slice(at + 1), signature, values);
     },
     async stop() {
-      bus.disconnect();
+      await bus.close();
       daemon.kill();
       await once(daemon, "exit");
     },

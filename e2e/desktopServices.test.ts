@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { promisify } from "node:util";
-import { Variant } from "dbus-next";
+import { Variant } from "dbus-native";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { ScreenSaver } from "x11";
 import { processesOf } from "./app.ts";

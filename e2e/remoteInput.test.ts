@@ -1,6 +1,6 @@
 /** The input of a remote person reaches the program at the pointer or with the focus. */
 import { execFileSync } from "node:child_process";
-import { Variant } from "dbus-next";
+import { Variant } from "dbus-native";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";

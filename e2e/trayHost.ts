@@ -1,7 +1,6 @@
 /** The tray of a desktop, and a person who uses it. */
-import { once } from "node:events";
-import { Message, type MessageBus, sessionBus, Variant } from "dbus-next";
-import type { TestBus } from "./bus.ts";
+import { Variant } from "dbus-native";
+import { answerCalls, connectTo, type TestBus } from "./bus.ts";
 
 export interface TrayHost {
   /** Whether there is an icon. */
@@ -28,67 +27,39 @@ const MENU = "com.canonical.dbusmenu";
 
 type Layout = [id: number, properties: Record<string, Variant<string>>, children: Variant<Layout>[]];
 
-export async function startTrayHost({ env }: TestBus): Promise<TrayHost> {
-  const bus: MessageBus = sessionBus({ busAddress: env.DBUS_SESSION_BUS_ADDRESS });
-  await once(bus, "connect");
+export async function startTrayHost({ address }: TestBus): Promise<TrayHost> {
+  const bus = connectTo(address);
   let item: string | undefined;
   let changes = 0;
-  bus.addMethodHandler((call: Message) => {
-    const answers: Record<string, () => [signature?: string, ...values: unknown[]]> = {
-      Get: () => ["v", new Variant("b", true)],
-      RegisterStatusNotifierItem: () => {
-        item = call.body[0];
-        return [];
-      },
-    };
-    const answer = answers[call.member];
-    if (!answer) return false;
-    const [signature, ...values] = answer();
-    bus.send(Message.newMethodReturn(call, signature, values));
+  answerCalls(bus, (call) => {
+    if (call.member === "RegisterStatusNotifierItem") {
+      [item] = call.body as [string];
+      bus.sendReply(call, "", []);
+    } else if (call.member === "Get") bus.sendReply(call, "v", [new Variant("b", true)]);
+    else return false;
     return true;
   });
   let count = 0;
-  bus.on("message", ({ interface: from, member, body }) => {
+  bus.connection.on("message", ({ interface: from, member, body }) => {
     if (member === "NewIcon") changes++;
-    if (from === LAUNCHER_ENTRY && body[0] === "application://kelvo.desktop") count = Number(body[1].count.value);
+    if (from !== LAUNCHER_ENTRY) return;
+    const [program, looks] = body as [string, Record<string, Variant>];
+    if (program === "application://kelvo.desktop") count = Number(looks.count?.value);
   });
-  const call = async (path: string, interfaceName: string, member: string, signature = "", ...body: unknown[]) => {
-    const message = new Message({ destination: item, path, interface: interfaceName, member, signature, body });
-    return (await bus.call(message))!.body;
-  };
-  const dbus = {
-    destination: "org.freedesktop.DBus",
-    path: "/org/freedesktop/DBus",
-    interface: "org.freedesktop.DBus",
-  };
-  for (const heard of [ITEM, LAUNCHER_ENTRY]) {
-    await bus.call(new Message({ ...dbus, member: "AddMatch", signature: "s", body: [`interface='${heard}'`] }));
-  }
+  const call = <T>(path: string, from: string, member: string, signature: string, ...body: unknown[]) =>
+    bus.invoke<T>({ destination: item, path, interface: from, member, signature, body });
+  for (const heard of [ITEM, LAUNCHER_ENTRY]) await bus.addMatch(`interface='${heard}'`);
   await bus.requestName(WATCHER, 0);
 
   async function read<T>(property: string): Promise<T> {
-    const [{ value }] = await call(
-      "/StatusNotifierItem",
-      "org.freedesktop.DBus.Properties",
-      "Get",
-      "ss",
-      ITEM,
-      property,
-    );
-    return value;
+    const properties = "org.freedesktop.DBus.Properties";
+    return (await call<Variant<T>>("/StatusNotifierItem", properties, "Get", "ss", ITEM, property)).value;
   }
 
   /** All items of the menu, including those of submenus. */
   async function entries() {
-    const [, [, , children]]: [number, Layout] = (await call(
-      await read("Menu"),
-      MENU,
-      "GetLayout",
-      "iias",
-      0,
-      -1,
-      [],
-    )) as never;
+    const all = await call<[number, Layout]>(await read("Menu"), MENU, "GetLayout", "iias", 0, -1, []);
+    const [, [, , children]] = all;
     const flat = ({ value: [id, { label }, inside] }: Variant<Layout>): { id: number; label: string }[] => [
       { id, label: label?.value ?? "-" },
       ...inside.flatMap(flat),
@@ -109,6 +80,6 @@ export async function startTrayHost({ env }: TestBus): Promise<TrayHost> {
     },
     count: () => count,
     changes: () => changes,
-    stop: () => bus.disconnect(),
+    stop: () => void bus.close(),
   };
 }

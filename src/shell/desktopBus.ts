@@ -1,18 +1,35 @@
-import type { EventEmitter } from "node:events";
-import type { interface as dbusInterface, Message, MessageBus, MessageLike } from "dbus-next";
+import { once } from "node:events";
+import type { InterfaceDescriptor, Message, MessageBus } from "dbus-native";
 
 /** A D-Bus connection: to the programs of the person's session, or to the services of the whole system. */
 export interface DesktopBus {
   /** Calls a method of another program and returns its answer. */
-  call(message: MessageLike): Promise<unknown[]>;
+  call(call: Call): Promise<unknown[]>;
   /** Calls `heard` for matching signals until the returned function is called. */
-  listen(rule: SignalRule, heard: (signal: Message) => void): Promise<() => void>;
+  listen(rule: SignalRule, heard: (signal: Signal) => void): Promise<() => void>;
   /** Registers a name under which other programs find this one. */
   takeName(name: string): Promise<unknown>;
   offer(path: string, interfaceName: string, offer: Offer): void;
   signal(path: string, interfaceName: string, member: string, signature?: string, body?: unknown[]): void;
   /** Resolves when the connection has ended. All objects offered on it are gone then. */
   ended: Promise<void>;
+}
+
+export interface Call {
+  /** The program that is called, by its name. */
+  destination: string;
+  path: string;
+  interface: string;
+  member: string;
+  signature?: string;
+  body?: unknown[];
+}
+
+export interface Signal {
+  path: string;
+  interface: string;
+  member: string;
+  body: unknown[];
 }
 
 interface SignalRule {
@@ -73,53 +90,54 @@ async function connect(kind: BusKind): Promise<DesktopBus | undefined> {
   const path = socketOf(addressOf[kind]() ?? "");
   if (!path) return undefined;
   // Loaded when it is first needed, to keep the start quick.
-  const dbus = await import("dbus-next");
-  const { Message } = dbus;
-  const bus = dbus.sessionBus({ busAddress: `unix:socket=${path}` });
-  await new Promise<void>((resolve, reject) => {
-    bus.on("connect", resolve);
-    bus.on("error", (error) => {
-      open.delete(kind);
-      reject(error);
-    });
-  });
-  // The library reports the end of the connection only when something is sent, so the socket itself is watched.
-  const socket: EventEmitter = Reflect.get(bus, "_connection").stream;
-  const ended = new Promise<void>((resolve) => socket.once("close", resolve));
+  const { createClient } = await import("dbus-native");
+  const bus = createClient({ socket: path, variants: "wrap" });
+  const { connection } = bus;
+  const ended = new Promise<void>((resolve) => connection.once("close", () => resolve()));
+  ended.then(() => open.delete(kind));
+  // Any program of the session can cause errors, and the client would end with one that nobody expects.
+  connection.on("error", () => connection.end());
+  connection.on("handlerError", () => {});
+  await Promise.race([once(connection, "connect"), ended.then(() => Promise.reject(new Error("The bus has refused")))]);
   lost.delete(kind);
-  ended.then(() => {
-    open.delete(kind);
-    lost.add(kind);
-  });
-  const call = async (message: MessageLike) => (await bus.call(new Message(message)))?.body ?? [];
+  ended.then(() => lost.add(kind));
   return {
-    call,
-    listen: (rule, heard) => listen(bus, call, rule, heard),
-    takeName: (name) => bus.requestName(name, 0),
-    offer: (path, name, offer) => bus.export(path, offered(dbus.interface.Interface, name, offer)),
-    signal: (...signal) => bus.send(Message.newSignal(...signal)),
+    call: (call) => answerTo(bus, call),
+    listen: (rule, heard) => listen(bus, rule, heard),
+    takeName: (name) => bus.ownName(name),
+    offer: (path, name, offer) => bus.exportInterface(offered(offer), path, described(name, offer)),
+    signal: (...signal) => bus.sendSignal(...signal),
     ended,
   };
 }
 
-/** Builds the class from which the library reads properties and methods. */
-function offered(Base: typeof dbusInterface.Interface, name: string, { properties, methods }: Offer) {
-  class Offered extends Base {}
-  for (const [property, [, get]] of Object.entries(properties)) {
-    Object.defineProperty(Offered.prototype, property, { get });
-  }
-  for (const [method, [, gives, run]] of Object.entries(methods)) {
-    const value = (...args: never[]) => {
-      const answer = run(...args);
-      return gives ? answer : undefined;
-    };
-    Object.defineProperty(Offered.prototype, method, { value });
-  }
-  Offered.configureMembers({
-    properties: mapValues(properties, ([signature]) => ({ signature, access: "read" })),
-    methods: mapValues(methods, ([inSignature, outSignature]) => ({ inSignature, outSignature })),
+function answerTo(bus: MessageBus, call: Call): Promise<unknown[]> {
+  return new Promise((resolve, reject) => {
+    bus.invoke({ ...call }, (error, ...values) => (error ? reject(error) : resolve(values)));
   });
-  return new Offered(name);
+}
+
+/** The object from which the library reads properties and calls methods. */
+function offered({ properties, methods }: Offer): object {
+  const members = mapValues(properties, ([, get]): PropertyDescriptor => ({ get }));
+  for (const [name, [, gives, run]] of Object.entries(methods)) {
+    members[name] = {
+      value: (...args: never[]) => {
+        const answer = run(...args);
+        return gives ? answer : null;
+      },
+    };
+  }
+  // Without a prototype, whose methods other programs could call too.
+  return Object.create(null, members);
+}
+
+function described(name: string, { properties, methods }: Offer): InterfaceDescriptor {
+  return {
+    name,
+    properties: mapValues(properties, ([type]) => ({ type, access: "read" })),
+    methods: mapValues(methods, ([takes, gives]) => [takes, gives, [], []]),
+  };
 }
 
 function mapValues<From, To>(record: Record<string, From>, change: (value: From) => To): Record<string, To> {
@@ -127,35 +145,29 @@ function mapValues<From, To>(record: Record<string, From>, change: (value: From)
 }
 
 /**
- * The socket's path in an address such as "unix:path=/run/bus,guid=…;tcp:…". The library uses a plain socket only if it
- * gets the path itself.
+ * The socket's path in an address such as "unix:path=/run/bus,guid=…;tcp:…". The library would take paths with escaped
+ * letters as they are written.
  */
 function socketOf(address: string): string | undefined {
   const [, kind, path = ""] = /(?:^|;)unix:(?:[^;]*,)?(path|abstract)=([^,;]*)/.exec(address) ?? [];
   return kind && (kind === "abstract" ? "\0" : "") + decodeURIComponent(path);
 }
 
-async function listen(
-  bus: MessageBus,
-  call: DesktopBus["call"],
-  rule: SignalRule,
-  heard: (signal: Message) => void,
-): Promise<() => void> {
+async function listen(bus: MessageBus, rule: SignalRule, heard: (signal: Signal) => void): Promise<() => void> {
   const { sender, arg0, ...fields } = rule;
-  const hear = (message: Message) => {
+  const hear = ({ path = "", interface: from = "", member = "", body = [] }: Message) => {
+    const signal: Signal = { path, interface: from, member, body };
     const isMeant =
-      Object.entries(fields).every(([field, value]) => Reflect.get(message, field) === value) &&
-      (arg0 === undefined || message.body[0] === arg0);
+      Object.entries(fields).every(([field, value]) => Reflect.get(signal, field) === value) &&
+      (arg0 === undefined || body[0] === arg0);
     // An answer may arrive together with the signal, such as the number of a notice, and has to be handled first.
-    if (isMeant) setImmediate(heard, message);
+    if (isMeant) setImmediate(heard, signal);
   };
-  bus.on("message", hear);
+  bus.connection.on("message", hear);
   const text = Object.entries({ type: "signal", ...rule }).map(([field, value]) => `${field}='${value}'`);
-  const match = (member: "AddMatch" | "RemoveMatch") =>
-    call({ ...BUS_ITSELF, member, signature: "s", body: [text.join()] });
-  await match("AddMatch");
+  const watch = await bus.watch(text.join());
   return () => {
-    bus.off("message", hear);
-    match("RemoveMatch").catch(() => {}); // fails when the bus has gone
+    bus.connection.off("message", hear);
+    watch.remove().catch(() => {}); // fails when the bus has gone
   };
 }

@@ -4,7 +4,7 @@ import { homedir } from "node:os";
 import { basename, dirname, resolve } from "node:path";
 import { text } from "node:stream/consumers";
 import { fileURLToPath } from "node:url";
-import type { Variant } from "dbus-next";
+import type { Variant } from "dbus-native";
 import type { FileFilter, MessageBoxOptions } from "../bridge/fileDialogs.ts";
 import { i18n } from "../common/translator.ts";
 import { type DesktopBus, openBus } from "./desktopBus.ts";
@@ -58,7 +58,7 @@ async function fileChooserOf(bus: DesktopBus): Promise<number | undefined> {
 }
 
 async function askFileChooser(bus: DesktopBus, question: Required<FileQuestion>, parent: XWindow): Promise<string[]> {
-  const { Variant } = await import("dbus-next");
+  const { Variant } = await import("dbus-native");
   const { kind, title, multiple, path, filters, signal } = question;
   const folder = kind === "save" ? dirname(path) : path;
   const options = {

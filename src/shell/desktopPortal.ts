@@ -1,5 +1,4 @@
-import type { MessageLike } from "dbus-next";
-import type { DesktopBus } from "./desktopBus.ts";
+import type { Call, DesktopBus } from "./desktopBus.ts";
 
 /** The service by which desktops let programs do what needs the person's consent. */
 export const PORTAL = { destination: "org.freedesktop.portal.Desktop", path: "/org/freedesktop/portal/desktop" };
@@ -8,7 +7,7 @@ const GRANTED = 0;
 const TURNED_DOWN = 1;
 
 type Results = Record<string, { value: unknown } | undefined>;
-type Question = Pick<MessageLike, "interface" | "member" | "signature" | "body">;
+type Question = Pick<Call, "interface" | "member" | "signature" | "body">;
 
 /**
  * Calls a method that the desktop answers later, mostly because it asks the person first. The result is undefined when

@@ -1,4 +1,4 @@
-import type { Variant } from "dbus-next";
+import type { Variant } from "dbus-native";
 import { type DesktopBus, openBus } from "./desktopBus.ts";
 import type { Shell } from "./types.ts";
 
@@ -27,7 +27,7 @@ export async function followPower(shell: Pick<Shell, "onScreenSaver">, listeners
   await Promise.all([
     // Nearly all screen savers send this signal, each under the name of its own desktop.
     session?.listen({ member: "ActiveChanged" }, ({ interface: from, body: [isActive] }) => {
-      if (from.endsWith(".ScreenSaver")) locked(isActive);
+      if (from.endsWith(".ScreenSaver")) locked(isActive === true);
     }),
     system && followSession(system, locked),
     system?.listen({ ...LOGIN_MANAGER, member: "PrepareForSleep" }, ({ body: [begins] }) => {
@@ -50,7 +50,7 @@ async function followSession(system: DesktopBus, locked: (isLocked: boolean) => 
   if (typeof path !== "string") return;
   const changes = { sender: LOGIN, path, interface: "org.freedesktop.DBus.Properties", member: "PropertiesChanged" };
   await system.listen({ ...changes, arg0: `${LOGIN}.Session` }, ({ body: [, changed] }) => {
-    const hint: Variant<boolean> | undefined = changed.LockedHint;
+    const { LockedHint: hint } = changed as Record<string, Variant<boolean>>;
     if (hint) locked(hint.value);
   });
 }

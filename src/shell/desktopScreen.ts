@@ -45,7 +45,7 @@ const SERVICES: Service[] = [
 
 /** Works on all newer desktops, whose own services refuse other programs. Where those work, nobody is asked. */
 async function askPortalForScreen(bus: DesktopBus): Promise<unknown[]> {
-  const { Variant } = await import("dbus-next");
+  const { Variant } = await import("dbus-native");
   const wanted = { interface: "org.freedesktop.portal.Screenshot", member: "Screenshot", signature: "sa{sv}" };
   const body = ["", { interactive: new Variant("b", false) }];
   const answer = await askPortal(bus, { ...wanted, body }, AbortSignal.timeout(PERSON_ANSWERS_WITHIN_MS));

@@ -51,7 +51,7 @@ type Stream = [node: number, { size?: { value: [width: number, height: number] }
 export async function deviceOfPortal(lost: () => void): Promise<InputDevice | undefined> {
   const bus = await openBus("session");
   if (!bus) return undefined;
-  const { Variant } = await import("dbus-next");
+  const { Variant } = await import("dbus-native");
   const remote = { interface: "org.freedesktop.portal.RemoteDesktop" };
   const token = new Variant("s", "kelvo");
   const created = await askPortal(bus, {

@@ -10,7 +10,7 @@ export function createLauncherCount(desktopEntry: string): (count: number) => vo
   let bus: Promise<DesktopBus | undefined> | undefined;
 
   async function tell(): Promise<void> {
-    const [found, { Variant }] = await Promise.all([bus, import("dbus-next")]);
+    const [found, { Variant }] = await Promise.all([bus, import("dbus-native")]);
     const looks = { count: new Variant("x", BigInt(shown)), "count-visible": new Variant("b", shown > 0) };
     found?.signal("/com/canonical/unity/launcherentry/1", ENTRY, "Update", "sa{sv}", [
       `application://${desktopEntry}`,

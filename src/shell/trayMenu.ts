@@ -1,4 +1,4 @@
-import type { Variant } from "dbus-next";
+import type { Variant } from "dbus-native";
 import type { MenuItem } from "../bridge/menu.ts";
 import type { DesktopBus } from "./desktopBus.ts";
 
@@ -22,7 +22,7 @@ export interface TrayMenu {
 
 /** Offers the menu of the tray's icon. The desktop draws it and reports which item was chosen. */
 export async function offerTrayMenu(bus: DesktopBus, path: string): Promise<TrayMenu> {
-  const { Variant } = await import("dbus-next");
+  const { Variant } = await import("dbus-native");
   let entries: Entry[] = [{ item: {}, children: [] }];
   let revision = 0;
 
