@@ -7,7 +7,6 @@ import { sharedObject } from "./sharedObject.ts";
 
 /** Ends remote control from any program: the person who is being helped may not be able to use the pointer. */
 const END_REMOTE = "Shift+Escape";
-const ACTIONS: HotKeyAction[] = ["openMainWindow", "screenShot", "focusSearch"];
 
 interface Surroundings {
   shell: Pick<Shell, "hotKeys">;
@@ -19,6 +18,19 @@ interface Surroundings {
 /** The hot keys that work in every program. */
 export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Surroundings) {
   const { hotKeys } = shell;
+  const actions: Record<HotKeyAction, () => void> = {
+    openMainWindow: () => {
+      const window = mainWindow();
+      if (window?.isFocused()) window.send("focusNewMessageOrHideWindow");
+      else presentMainWindow();
+    },
+    screenShot: () => mainWindow()?.send("screenshotShortCutInvoke"),
+    focusSearch: () => {
+      if (!mainWindow()?.isFocused()) presentMainWindow();
+      mainWindow()?.send("focusSearch");
+    },
+  };
+  const known = Object.keys(actions) as HotKeyAction[];
   const bound = new Map<HotKeyAction, string>();
   /**
    * The window in which the person is choosing new hot keys. The client's own ones are off meanwhile, or the window
@@ -51,7 +63,7 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
   /** When a wanted hot key is taken by another program, the old one stays. */
   async function change(wanted: HotKeys): Promise<HotKeyResult> {
     const before = new Map(bound);
-    const changed = ACTIONS.filter((action) => wanted[action] !== undefined);
+    const changed = known.filter((action) => wanted[action] !== undefined);
     for (const action of changed) letGo(action);
     const conflictInfo: HotKeyResult["conflictInfo"] = {};
     for (const action of changed) if (!(await take(action, wanted[action]!))) conflictInfo[action] = true;
@@ -81,18 +93,12 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
   }
   const giveBack = () => void hold(undefined);
 
-  const actions: Record<HotKeyAction, () => void> = {
-    openMainWindow: () => {
-      const window = mainWindow();
-      if (window?.isFocused()) window.send("focusNewMessageOrHideWindow");
-      else presentMainWindow();
-    },
-    screenShot: () => mainWindow()?.send("screenshotShortCutInvoke"),
-    focusSearch: () => {
-      if (!mainWindow()?.isFocused()) presentMainWindow();
-      mainWindow()?.send("focusSearch");
-    },
-  };
+  /** Of the settings only the hot keys. Beside each one the settings also store whether the person has chosen it. */
+  function onlyKeys(settings: Partial<Record<string, string | 1>> = {}): HotKeys {
+    const keys = known.map((action) => [action, settings[action]]);
+    return Object.fromEntries(keys.filter(([, key]) => typeof key === "string"));
+  }
+
   hotKeys.onPress((pressed) => {
     for (const [action, keys] of bound) if (keys === pressed) actions[action]();
     for (const act of boundForAWhile.get(pressed) ?? []) act();
@@ -132,10 +138,4 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
       );
     },
   };
-}
-
-/** Of the settings only the hot keys. Beside each one the settings also store whether the person has chosen it. */
-function onlyKeys(settings: Partial<Record<string, string | 1>> = {}): HotKeys {
-  const keys = ACTIONS.map((action) => [action, settings[action]]);
-  return Object.fromEntries(keys.filter(([, key]) => typeof key === "string"));
 }

@@ -15,9 +15,17 @@ export interface CopiedFile {
 }
 
 const NAMES = [
-  ...["CLIPBOARD", "TARGETS", "text/uri-list", "x-special/gnome-copied-files", "chromium/x-web-custom-data"],
+  "CLIPBOARD",
+  "TARGETS",
+  "text/uri-list",
+  "x-special/gnome-copied-files",
+  "chromium/x-web-custom-data",
   "image/png",
-  ...["UTF8_STRING", "text/plain;charset=utf-8", "text/plain", "INCR", "_KELVO_PASTED"],
+  "UTF8_STRING",
+  "text/plain;charset=utf-8",
+  "text/plain",
+  "INCR",
+  "_KELVO_PASTED",
 ] as const;
 
 const PROPERTY_CHANGES = 0x40_0000;

@@ -19,10 +19,21 @@ export interface DraggedFile {
 }
 
 const NAMES = [
-  ...["XdndAware", "XdndProxy", "XdndSelection", "XdndActionCopy"],
-  ...["XdndEnter", "XdndPosition", "XdndStatus", "XdndDrop", "XdndLeave"],
-  ...["TARGETS", "text/uri-list", "chromium/x-web-custom-data"],
-  ...["_NET_WM_WINDOW_TYPE", "_NET_WM_WINDOW_TYPE_DND", "_NET_WM_WINDOW_OPACITY"],
+  "XdndAware",
+  "XdndProxy",
+  "XdndSelection",
+  "XdndActionCopy",
+  "XdndEnter",
+  "XdndPosition",
+  "XdndStatus",
+  "XdndDrop",
+  "XdndLeave",
+  "TARGETS",
+  "text/uri-list",
+  "chromium/x-web-custom-data",
+  "_NET_WM_WINDOW_TYPE",
+  "_NET_WM_WINDOW_TYPE_DND",
+  "_NET_WM_WINDOW_OPACITY",
 ] as const;
 
 const ESCAPE = 0xff1b;

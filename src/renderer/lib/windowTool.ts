@@ -1,4 +1,5 @@
 import type { Bounds } from "../../bridge/geometry.ts";
+import type { HotKeyAction } from "../../bridge/hotKeys.ts";
 import type { WindowId } from "../../bridge/ids.ts";
 import { ipcGetCurrentWinId, ipcInvoke, ipcInvokeWindow } from "../../bridge/pageHelpers.ts";
 import type { HomeBounds } from "../../bridge/sharedData.ts";
@@ -6,11 +7,11 @@ import { defaultValue } from "../../common/layout.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
 import { getItem, getWith, setItem, setWith } from "./userSetting.ts";
 
-export const defaultHotKeys = {
+export const defaultHotKeys: Record<HotKeyAction, string> = {
   screenShot: "Shift+Alt+A",
   openMainWindow: "Shift+Alt+S",
   focusSearch: "Alt+S",
-} as const;
+};
 
 /** The keys of sizes in the settings document. */
 export const resizeViewType = {

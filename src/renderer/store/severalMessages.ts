@@ -11,9 +11,30 @@ import { useUser } from "./modules/User.ts";
  */
 const KEPT = [
   "serverId",
-  ...["richMessage", "url", "name", "size", "fileId", "width", "height", "title", "description"],
-  ...["previewImageUrl", "address", "longitude", "latitude", "zoom", "notaro", "emotionDescription", "forwardMessage"],
-  ...["videoId", "videoDuration", "videoWidth", "videoHeight", "previewImgUrl", "corpanyId", "netStatus"],
+  "richMessage",
+  "url",
+  "name",
+  "size",
+  "fileId",
+  "width",
+  "height",
+  "title",
+  "description",
+  "previewImageUrl",
+  "address",
+  "longitude",
+  "latitude",
+  "zoom",
+  "notaro",
+  "emotionDescription",
+  "forwardMessage",
+  "videoId",
+  "videoDuration",
+  "videoWidth",
+  "videoHeight",
+  "previewImgUrl",
+  "corpanyId",
+  "netStatus",
 ] as const satisfies (keyof PageMessage)[];
 
 const SEVERAL = 1001;

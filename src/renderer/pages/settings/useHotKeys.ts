@@ -7,15 +7,18 @@ import { t } from "../../lib/translator.ts";
 import { getWith, setWith } from "../../lib/userSetting.ts";
 import { defaultHotKeys } from "../../lib/windowTool.ts";
 
+const actions = Object.keys(defaultHotKeys) as HotKeyAction[];
+
 type SendKey = InstallationSettings["sendMessageKey"];
 
 /** The keys that work in every program, and the key that sends a message. */
 export function useHotKeys() {
-  const rows = reactive([
-    { editkey: "screenShot" as HotKeyAction, title: t("截屏"), hotKey: "", isConflict: false },
-    { editkey: "openMainWindow" as HotKeyAction, title: t("打开主面板"), hotKey: "", isConflict: false },
-    { editkey: "focusSearch" as HotKeyAction, title: t("激活搜索"), hotKey: "", isConflict: false },
-  ]);
+  const titles: Record<HotKeyAction, string> = {
+    screenShot: t("截屏"),
+    openMainWindow: t("打开主面板"),
+    focusSearch: t("激活搜索"),
+  };
+  const rows = reactive(actions.map((editkey) => ({ editkey, title: titles[editkey], hotKey: "", isConflict: false })));
   type Row = (typeof rows)[number];
   /** The row that records the next keys. */
   const recording = ref<Row>();
@@ -104,7 +107,6 @@ const isCommand = ({ ctrlKey, altKey, metaKey }: KeyboardEvent) => ctrlKey || al
 /** The stored keys without those that the person has removed. */
 async function storedKeys(): Promise<HotKeys> {
   const stored = (await getWith("hotKeys", true)) ?? {};
-  const actions = Object.keys(defaultHotKeys) as HotKeyAction[];
   return Object.fromEntries(
     actions.map((action) => [action, stored[action] || (stored[`${action}_set`] ? "" : defaultHotKeys[action])]),
   );

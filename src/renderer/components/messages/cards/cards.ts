@@ -67,10 +67,22 @@ const CARDS: [rule: is.MessageRule, card: Card][] = [
 /** In forwarded records, a text stands for voice messages. */
 const ONLY_IN_RECORDS: typeof CARDS = [[is.isVoiceMsg, TextCard]];
 const NOT_IN_RECORDS: Card[] = [
-  ...[RecordCard, ChatApplicationCard, ContactCard, AuthorisationCard],
-  ...[CallCard, ArticleCard, AppTextCard, AdminCard, EmergencyCard, SystemCard],
-  ...[MeetingCard, MeetingInviteCard],
-  ...[DocumentMentionCard, AccessReplyCard, AccessRequestCard, DriveNoticeCard],
+  RecordCard,
+  ChatApplicationCard,
+  ContactCard,
+  AuthorisationCard,
+  CallCard,
+  ArticleCard,
+  AppTextCard,
+  AdminCard,
+  EmergencyCard,
+  SystemCard,
+  MeetingCard,
+  MeetingInviteCard,
+  DocumentMentionCard,
+  AccessReplyCard,
+  AccessRequestCard,
+  DriveNoticeCard,
 ];
 
 /** Nothing for kinds that records cannot show. */

@@ -121,8 +121,13 @@ const NOT_IN: Record<Scene, MessageAction[] | "any"> = {
 
 /** Kinds that can always be deleted. */
 const NEVER_JUST_WRITTEN: MessageRule[] = [
-  ...[isVoiceMsg, isArticleMsg, isEmergencyMsg, isAppTextCardMsg],
-  ...[isCommunicationMsg, isMeetingInviteMsg, isWithoutContent],
+  isVoiceMsg,
+  isArticleMsg,
+  isEmergencyMsg,
+  isAppTextCardMsg,
+  isCommunicationMsg,
+  isMeetingInviteMsg,
+  isWithoutContent,
 ];
 
 const OF_CARDS: MessageAction[] = ["open", "copy", "forward", "favorite", "multiSelect"];
