@@ -265,7 +265,7 @@ test("a former employee's messages can be read, but nothing can be written to th
   await highlighted(page).filter({ hasText: "林晓雨" }).waitFor();
 });
 
-test("a group can be removed from the directory, and a note about a person written there", async () => {
+test("in the directory a group can be removed, a note about a person written, and all of it read anew by hidden keys", async () => {
   const { page } = await signedIn();
   await ask(page, "conversation/setCollected", { conversationId: await createGroup(page, "甲组"), isCollect: true });
   await openDirectory(page);
@@ -288,6 +288,7 @@ test("a group can be removed from the directory, and a note about a person writt
   await page.getByLabel("备注名").press("Enter");
   await button(page, "周五不在").waitFor();
 
+  // The keys belong to the page, not to a field.
   await page.getByRole("article").click({ position: { x: 20, y: 500 } });
   await page.keyboard.press("Control+Shift+Alt+S");
   await page.getByRole("dialog").getByText("刷新组织架构").waitFor();

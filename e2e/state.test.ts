@@ -47,7 +47,7 @@ test("a new window has the main window's conversations without asking the engine
   expect(await asked()).toEqual(before);
 });
 
-test("the very first window has them too, although the main window does not respond by then", async () => {
+test("the first window that opens knows the person too, although the main window does not respond by then", async () => {
   const { app, main, reserve } = await startWithReserve();
   main.evaluate("for (;;);").catch(() => {}); // blocks the page until the client ends
   await open(reserve, "showSettingWin");

@@ -14,7 +14,6 @@ export interface UserRecord {
   joinTime: number;
   name: string;
   englishName: string;
-  /** The spelling of the name in Latin letters, without blanks. */
   /** The name in pinyin, with a space between syllables: without them "cheng yi" would come before "chen zhi". */
   py: string;
   /** The name and the note that the person who asks has given this person. */

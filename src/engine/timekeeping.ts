@@ -4,7 +4,7 @@ import type { Reader } from "./data/database.ts";
 import type { Change } from "./data/organisation.ts";
 
 /**
- * Regular work on calls and meetings, such as ending a call that nobody answers. Every running client does it, and the
+ * Work that is due at a certain time, such as ending a call that nobody answers. Every running client does it, and the
  * first one is enough: so each checks inside the transaction whether something is still due.
  */
 export type TimedWork = (context: Context, now: number) => void;

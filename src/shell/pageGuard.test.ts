@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { keysKeptBy } from "./pageGuard.ts";
+import { browserKeysOffBy } from "./pageGuard.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -19,7 +19,7 @@ test.each<[string, Partial<KeyboardEvent>, boolean]>([
   vi.stubGlobal("addEventListener", (name: string, listener: () => void) => {
     listeners[name] = listener;
   });
-  new Function(keysKeptBy("(event) => event.preventDefault()"))();
+  new Function(browserKeysOffBy("(event) => event.preventDefault()"))();
   const preventDefault = vi.fn();
   listeners.keydown?.({ ...event, preventDefault });
   expect(preventDefault).toHaveBeenCalledTimes(Number(isTaken));

@@ -4,7 +4,7 @@
  * together with Alt: in our own pages they include those that go back and forward. `turnOff` gets each event that the
  * browser would act on, and the name of a key.
  */
-function keepKeys(withAlt: string[], turnOff: (event: KeyboardEvent | WheelEvent, key?: string) => void) {
+function watchBrowserKeys(withAlt: string[], turnOff: (event: KeyboardEvent | WheelEvent, key?: string) => void) {
   const withControl = new Set([..."fghjklnoprstudwe0123456789-+", "tab", "pageup", "pagedown", "f4", "f5"]);
   const withControlAndShift = new Set([..."abcdgijkmnoprtwq0-+", "delete", "tab", "pageup", "pagedown", "f5"]);
   const alone = new Set(["f1", "f3", "f5", "f6", "f7", "f10", "f11", "f12"]);
@@ -60,9 +60,9 @@ const MENU_KEYS = ["home", "d", "e", "f"];
 
 /** A script that turns off the browser's keys. `turnOff` is the text of a function. */
 const withoutBrowserKeys = (withAlt: string[], turnOff: string) =>
-  `(${keepKeys})(${JSON.stringify(withAlt)}, ${turnOff})`;
+  `(${watchBrowserKeys})(${JSON.stringify(withAlt)}, ${turnOff})`;
 const AT_ONCE = "(event) => event.preventDefault()";
 
 export const PAGE_GUARD = `${withoutBrowserKeys([...MENU_KEYS, "arrowleft", "arrowright"], AT_ONCE)}; (${guard})()`;
 /** For foreign pages. */
-export const keysKeptBy = (turnOff: string): string => withoutBrowserKeys(MENU_KEYS, turnOff);
+export const browserKeysOffBy = (turnOff: string): string => withoutBrowserKeys(MENU_KEYS, turnOff);

@@ -29,8 +29,8 @@ export function serveRequests(devtools: DevTools, { pagesDir, localDir }: Worker
     const ownWindow = pageOfTarget(frameId);
     if (origin !== PAGE_ORIGIN) {
       // Only documents of other origins get here. Our own windows never leave our pages.
-      // the page has given the request up
-      devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {});
+      const refused = devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+      refused.catch(() => {}); // the page has given the request up
     } else if (pathname === SYNCHRONOUS_PATH) {
       if (!ownWindow || request.method !== "POST") return answer(requestId, FORBIDDEN);
       const number = ++lastRequest;

@@ -90,10 +90,9 @@ export interface MessageCommands {
   "message/decodeVoice": { args: { saveFilePath: string }; data: { fileLocalPath: string } };
   "message/cancelDownload": { args: { messageId: MessageId; fileId: string }; data: void };
   /**
-   * Deletes files and pictures that this account has received on this machine. `left` has those that were changed
-   * since.
+   * Deletes files and pictures that this account has received on this machine. `heldPictures` names those in the folder
+   * of pasted pictures that drafts still show. `left` has the files that were changed since.
    */
-  /** `heldPictures`: names in the folder of pasted pictures that drafts still show. */
   "message/removeReceivedFiles": { args: { heldPictures: string[] }; data: { left: string[] } };
 }
 

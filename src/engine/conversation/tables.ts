@@ -62,6 +62,10 @@ export const conversationTables = `
   ) STRICT;
   CREATE INDEX messages_of_room ON messages (room, number);
   CREATE INDEX counted_messages ON messages (room, number, sender) WHERE counts;
+  /**
+   * Statements that use these two name the same bare numbers. With a bound value in their place SQLite has to compile the
+   * statement anew at each call.
+   */
   CREATE INDEX wanted_receipts ON messages (room, number) WHERE flag & 16384;
   CREATE INDEX waiting_invitations ON messages (reader, room, number) WHERE kind = 1029;
   CREATE INDEX unfinished_messages ON messages (sender) WHERE state = 'sending';

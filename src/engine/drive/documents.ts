@@ -135,17 +135,18 @@ function refuseTooLong(text: string): void {
 
 /**
  * Keeps unsaved text of a document for its writer. It is there after the page or the client was closed, and also when
- * the writer has lost access to the document.
+ * the writer has lost access to the document. Whoever has never opened it has nothing to keep.
  */
 export function keepUnsaved(organisation: Organisation, person: UserId, id: string, { text, readAs }: Written): void {
   refuseTooLong(text);
   organisation.commit((change) => {
+    const visit = change.row`SELECT 1 FROM document_visits WHERE person = ${person} AND document = ${id}`;
+    if (!visit) throw new Refusal(FAILED, i18n.t("没有编辑权限"));
     change.run`DELETE FROM unsaved_texts WHERE person = ${person} AND document = ${id}`;
     // All changes were undone.
     if (versionOf(change, id, readAs)?.text === text) return;
     change.run`
-      INSERT INTO unsaved_texts (person, document, version, text)
-      SELECT person, document, ${readAs}, ${text} FROM document_visits WHERE person = ${person} AND document = ${id}`;
+      INSERT INTO unsaved_texts (person, document, version, text) VALUES (${person}, ${id}, ${readAs}, ${text})`;
   });
 }
 

@@ -417,6 +417,10 @@ test("unsaved text is kept for its writer, also when access is lost or the drive
   change(({ run }) => run`UPDATE switches SET value = 'true' WHERE key = 'isOpenCabora'`);
 
   expect(await shown()).toContain("另一句");
+  // A page never hears of success when nothing is kept.
+  change(({ run }) => run`DELETE FROM document_visits WHERE person = ${CHEN} AND document = ${id}`);
+  expect((await browser.open(real, form)).status).toBe(409);
+  expect(await shown()).toContain("另一句");
   // If somebody else saves meanwhile, both versions are kept.
   saveDocument(stored, LIN, id, { text: "新的计划", readAs: Number(version) });
   expect(await shown()).toMatch(/另一句.*此后保存的版本/s);

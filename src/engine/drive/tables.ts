@@ -73,6 +73,7 @@ export const driveTables = `
     PRIMARY KEY (document, version)
   ) STRICT;
 
+  /** Not only for the list of those opened last: whoever has no row here can keep no unsaved text of the document. */
   CREATE TABLE document_visits (
     person TEXT NOT NULL REFERENCES people,
     document TEXT NOT NULL REFERENCES documents,

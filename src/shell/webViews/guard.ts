@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { DevTools } from "../devtools.ts";
-import { keysKeptBy } from "../pageGuard.ts";
+import { browserKeysOffBy } from "../pageGuard.ts";
 import { atMost } from "./limits.ts";
 import { leadOut, type View } from "./views.ts";
 
@@ -89,7 +89,7 @@ function guard(name: string) {
 
 const SCRIPT = `{
   const turnOff = (${guard})(${JSON.stringify(NAME)});
-  ${keysKeptBy("turnOff")};
+  ${browserKeysOffBy("turnOff")};
 }`;
 
 interface Listeners {
