@@ -4,7 +4,7 @@ import { Variant } from "dbus-native";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
-import type { RemoteOperation } from "../src/bridge/media.ts";
+import type { InputConsent, RemoteOperation } from "../src/bridge/media.ts";
 import { HOT_KEY_CODE, KEY_TYPE, MOUSE_TYPE } from "../src/common/codes/remote.ts";
 import { startRemoteInput } from "../src/shell/remoteInput.ts";
 import { startBus } from "./bus.ts";
@@ -145,14 +145,14 @@ test("on Wayland the desktop asks before remote control, and a refusal is report
   onTestFinished(bus.stop);
   onTestFinished(() => void vi.unstubAllEnvs());
   for (const [name, value] of Object.entries({ ...bus.env, XDG_SESSION_TYPE: "wayland" })) vi.stubEnv(name, value);
-  const refused = vi.fn();
+  const heard: InputConsent[] = [];
   const { LeftButtonDown, LeftButtonUp, Wheel } = MOUSE_TYPE;
   const click = [mouse(LeftButtonDown, 959, 599), mouse(LeftButtonUp, 0, 0)];
 
-  const inVain = startRemoteInput(refused);
+  const inVain = startRemoteInput((consent) => heard.push(consent));
   onTestFinished(inVain.end);
   inVain.play(click, PICTURE); // this desktop has no portal
-  await eventually(() => expect(refused).toHaveBeenCalledOnce());
+  await eventually(() => expect(heard).toEqual(["asked", "refused"]));
 
   const played: string[] = [];
   let asked = 0;

@@ -13,6 +13,9 @@ export type Signal =
   /** A network address of the other side. */
   | { kind: "candidate"; candidate: string; sdpMid: string | null; sdpMLineIndex: number | null };
 
+/** Whether the person at a desktop lets a remote one use pointer and keys there. Only some desktops ask them. */
+export type InputConsent = "asked" | "given" | "refused";
+
 /** Mouse and key events of remote help. Positions are pixels of the picture that the other side sends. */
 export type RemoteOperation =
   /** 0 move, 1 wheel, 2 and 3 left button down and up, 4 and 5 middle button, 6 and 7 right button. */

@@ -10,6 +10,7 @@ import type { FileDialogPageMessages } from "./fileDialogs.ts";
 import type { HotKeyPageMessages } from "./hotKeys.ts";
 import type { ConversationId, UserId, WindowId } from "./ids.ts";
 import type { MainWindowMessages } from "./mainWindowMessages.ts";
+import type { InputConsent } from "./media.ts";
 import type { MenuPageMessages } from "./menu.ts";
 import type { AnyPush, NativeResult } from "./native.ts";
 import type { UserQuery, UserRecord } from "./people.ts";
@@ -62,6 +63,8 @@ export interface WindowMessages
   reGetUserSetting: [];
   /** The person has pressed the key that ends remote help, in any program. */
   CloseRemote: [];
+  /** For the main window, and the bar above the desktop that somebody else controls. */
+  remoteInputConsent: [consent: InputConsent];
   /** An action of a person's card that was opened from this window. */
   actOnPerson: [action: PersonAction, person: UserRecord, origin: CardOrigin];
   /** Opens the address in a tab of the workbench. */
@@ -109,4 +112,6 @@ export interface RemoteTip {
   userName?: string;
   userInfo?: UserRecord;
   conversationId?: ConversationId;
+  /** Missing where the desktop does not ask. */
+  consent?: InputConsent;
 }

@@ -1,6 +1,7 @@
 import { type RemoteInput, startRemoteInput } from "../shell/remoteInput.ts";
 import type { ShellWindow } from "../shell/types.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
+import { sharedObject } from "./sharedObject.ts";
 
 /**
  * Carries out the pointer and keyboard input of a remote session on this computer, but only while the bar is open that
@@ -20,7 +21,10 @@ export function serveRemoteInput({ onPageCommand, addonInvoke }: Pick<NativeBrid
   return {
     /** Accepts input for the session of this bar until the bar closes. */
     follow(bar: ShellWindow): void {
-      const input = startRemoteInput(() => addonInvoke("media/report", { isOnlyShown: true }));
+      const input = startRemoteInput((consent) => {
+        for (const window of [bar, sharedObject.mainWindow]) window?.send("remoteInputConsent", consent);
+        if (consent === "refused") addonInvoke("media/report", { isOnlyShown: true });
+      });
       inputs.set(bar, input);
       bar.once("closed", () => {
         inputs.delete(bar);

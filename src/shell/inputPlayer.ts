@@ -6,7 +6,7 @@
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Bounds, Size } from "../bridge/geometry.ts";
-import type { RemoteOperation } from "../bridge/media.ts";
+import type { InputConsent, RemoteOperation } from "../bridge/media.ts";
 import { KEY_TYPE, MOUSE_TYPE, OPERATION_TYPE } from "../common/codes/remote.ts";
 import { isWayland } from "./desktopScreen.ts";
 import { deviceOfPortal, deviceOfX, type InputDevice } from "./inputDevice.ts";
@@ -52,7 +52,8 @@ const display = await connectToDisplay();
 const { client: x, screen, min_keycode: first, max_keycode: last } = display;
 const root = screen[0]?.root ?? 0;
 let device: InputDevice | undefined = isWayland() ? undefined : await deviceOfX(display);
-let hasAsked = false;
+/** Undefined until the person is asked. */
+let consent: InputConsent | undefined;
 
 const heldButtons = new Set<number>();
 /**
@@ -69,15 +70,21 @@ let clickedAt: number | undefined;
  * played later, it would hit other things than were aimed at.
  */
 async function askForDevice(): Promise<void> {
-  if (hasAsked) return;
-  hasAsked = true;
+  if (consent) return;
+  tell("asked");
   device = await deviceOfPortal(refuse).catch(() => undefined);
-  if (!device) refuse();
+  if (device) tell("given");
+  else refuse();
 }
 
 function refuse(): void {
   device = undefined;
-  process.stdout.write("refused\n");
+  tell("refused");
+}
+
+function tell(now: InputConsent): void {
+  if (now !== consent) process.stdout.write(`${now}\n`);
+  consent = now;
 }
 
 function moveTo({ xPos, yPos }: { xPos: number; yPos: number }, picture: Size, area: Bounds): void {

@@ -1,7 +1,8 @@
 import { spawn } from "node:child_process";
 import { join } from "node:path";
+import { createInterface } from "node:readline";
 import type { Size } from "../bridge/geometry.ts";
-import type { RemoteOperation } from "../bridge/media.ts";
+import type { InputConsent, RemoteOperation } from "../bridge/media.ts";
 import type { PlayerLine } from "./inputPlayer.ts";
 
 export interface RemoteInput {
@@ -15,13 +16,13 @@ export interface RemoteInput {
 
 /**
  * Starts the process that repeats the input of a remote person on this display. The input may contain passwords, so
- * none of it is ever logged. `refused` is called when the desktop or its person does not allow any.
+ * none of it is ever logged. `hear` is told what the person at this desktop says to it, where they are asked.
  */
-export function startRemoteInput(refused?: () => void): RemoteInput {
+export function startRemoteInput(hear?: (consent: InputConsent) => void): RemoteInput {
   const player = spawn(process.execPath, [join(import.meta.dirname, "inputPlayer.ts")], {
     stdio: ["pipe", "pipe", "ignore"],
   }).on("error", () => {});
-  player.stdout.once("data", () => refused?.()); // it writes nothing else
+  createInterface({ input: player.stdout }).on("line", (line) => hear?.(line as InputConsent)); // it writes nothing else
   player.stdin.on("error", () => {}); // fails when the process has ended, because there is no display any more
   const tell = (line: PlayerLine) => player.stdin.writable && player.stdin.write(`${JSON.stringify(line)}\n`);
   return {

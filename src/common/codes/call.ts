@@ -34,7 +34,7 @@ export const PVMergeSingleRecordType = {
 } as const;
 export type PVMergeSingleRecordType = ValueOf<typeof PVMergeSingleRecordType>;
 
-/** Why a camera or microphone cannot be used. */
+/** Why a camera, a microphone or the screen cannot be used. */
 export const DeviceError = {
   /** No failure: nothing had to be changed. */
   kUnchanged: 162,
@@ -47,6 +47,8 @@ export const DeviceError = {
   kMicrophoneFailed: 170,
   /** The machine has no camera or microphone. */
   kNoDevice: 171,
+  /** The desktop has asked which screen others may see, and has given none. */
+  kNoScreenGiven: 172,
 } as const;
 export type DeviceError = ValueOf<typeof DeviceError>;
 

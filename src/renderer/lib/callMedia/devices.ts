@@ -64,7 +64,7 @@ export async function openScreen(drawMouse: boolean): Promise<MediaStreamTrack> 
   const video = { frameRate: 15, cursor, displaySurface: "monitor" } as MediaTrackConstraints;
   const [track] = (await navigator.mediaDevices.getDisplayMedia({ video })).getVideoTracks();
   track!.contentHint = "detail"; // keeps letters sharp and the size of the picture
-  if (!(await hasPicture(track!))) throw new Error("The person or the desktop shows no screen");
+  if (!(await hasPicture(track!))) throw DeviceError.kNoScreenGiven;
   return track!;
 }
 

@@ -6,6 +6,7 @@ import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvoke, ipcSend } from "../../../../bridge/pageHelpers.ts";
 import { type EngineAnswers, engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
 import { enginePushes } from "../../../../bridge/testing/enginePushes.ts";
+import { DeviceError } from "../../../../common/codes/call.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
 import { createCallState } from "../callState.ts";
 import type { CallCore } from "../useCall.ts";
@@ -121,6 +122,7 @@ test.each<[string, EngineAnswers, string]>([
     "安正在演示中",
   ],
   ["the screen cannot be had", { "voip/captureScreen": { code: 1 } }, "屏幕演示失败，请重试"],
+  ["the person has chosen none", { "voip/captureScreen": { code: DeviceError.kNoScreenGiven } }, "屏幕演示未开始"],
 ])("when %s, the screen is not shown as shared", async (_, refusals, text) => {
   Object.assign(answers, refusals);
   await screens.screenShowBtn();

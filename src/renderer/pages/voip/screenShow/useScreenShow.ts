@@ -4,6 +4,7 @@ import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
 import { setTopBarWithConfig } from "../../../../bridge/windowEvent.ts";
+import { DeviceError } from "../../../../common/codes/call.ts";
 import { createQueue } from "../../../../common/queue.ts";
 import { voipDisplayName } from "../../../components/call/members.ts";
 import { ownWindow } from "../../../components/topBar/ownWindow.ts";
@@ -99,7 +100,7 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
     const sent = await request("voip/captureScreen", { drawMouse: true, end: false }); // the desktop may ask first
     if (sent.code !== 0) {
       await requestInTime("voip/endShareDesktop");
-      return giveUp();
+      return giveUp(sent.code);
     }
     isScreenTaken.value = true;
     const { memberList = [] } = await request("voip/getCurrentRoom", { roomId: call.roomId });
@@ -109,12 +110,12 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
   }
 
   /** Ends a presentation that the others cannot see, so that the presenter does not rely on it. */
-  async function giveUp(): Promise<void> {
+  async function giveUp(code?: number): Promise<void> {
     if (call.isScreenShareInitiate) showMultiCall(); // otherwise the screen of somebody else is already shown
     const [screen, document] = await Promise.all([request("voip/getDesktopSharer"), request("voip/getDocShareInfo")]);
     if (screen.code === 0) refuse(screen.data.userId);
     else if (document.code === 0) refuse(document.data.shareUserId);
-    else toast(t("屏幕演示失败，请重试"));
+    else toast(code === DeviceError.kNoScreenGiven ? t("屏幕演示未开始") : t("屏幕演示失败，请重试"));
   }
 
   async function stopScreenShow(): Promise<void> {
