@@ -1,13 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { PresenceCode } from "../common/codes/user.ts";
 import { fakeWindow } from "./fakeShell.ts";
-import { Presence, serveIdleMonitor } from "./idleMonitor.ts";
+import { serveIdleMonitor } from "./idleMonitor.ts";
 import { createRequestTable } from "./requestTable.ts";
 
-const { online, offline, away } = Presence;
+const { online, offline, away } = PresenceCode;
 const window = fakeWindow(1);
 let told: number[];
 let idle: number;
-let happened: (presence: Presence) => void;
+let happened: (presence: PresenceCode) => void;
 let say: (name: string, ...args: unknown[]) => void;
 
 beforeEach(() => {

@@ -1,30 +1,27 @@
+import { PresenceCode } from "../common/codes/user.ts";
 import type { RequestTable } from "./requestTable.ts";
 
 const LOOKS_EVERY_MS = 1000;
 const AWAY_AFTER_S = 300;
 
-/** The presence that colleagues see. */
-export const Presence = { online: 1, offline: 2, away: 3 } as const;
-export type Presence = (typeof Presence)[keyof typeof Presence];
-
 interface Surroundings {
   table: RequestTable;
   /** For how many whole seconds nobody has touched the machine. */
   idleSeconds(): Promise<number>;
-  tell(presence: Presence): void;
+  tell(presence: PresenceCode): void;
 }
 
 /**
  * Reports a person as away when nobody has touched the machine for a while, and as online when they are back. The
  * returned function reports what else changes it, such as a locked screen.
  */
-export function serveIdleMonitor({ table, idleSeconds, tell }: Surroundings): (presence: Presence) => void {
-  let presence: Presence = Presence.online;
+export function serveIdleMonitor({ table, idleSeconds, tell }: Surroundings): (presence: PresenceCode) => void {
+  let presence: PresenceCode = PresenceCode.online;
   let isOn = false;
   let awayAfter = AWAY_AFTER_S;
   let looking: NodeJS.Timeout | undefined;
 
-  function change(now: Presence): void {
+  function change(now: PresenceCode): void {
     presence = now;
     tell(now);
   }
@@ -37,13 +34,13 @@ export function serveIdleMonitor({ table, idleSeconds, tell }: Surroundings): (p
   async function compare(): Promise<void> {
     const idle = await idleSeconds();
     if (!looking) return;
-    if (presence === Presence.away && idle <= 1) change(Presence.online);
-    else if (presence === Presence.online && idle >= awayAfter) change(Presence.away);
+    if (presence === PresenceCode.away && idle <= 1) change(PresenceCode.online);
+    else if (presence === PresenceCode.online && idle >= awayAfter) change(PresenceCode.away);
   }
 
   table.listen({
     monitorStart: () => {
-      isOn = presence !== Presence.offline;
+      isOn = presence !== PresenceCode.offline;
       look(isOn);
     },
     monitorStop: () => {
@@ -57,7 +54,7 @@ export function serveIdleMonitor({ table, idleSeconds, tell }: Surroundings): (p
 
   return (now) => {
     if (!isOn) return;
-    look(now === Presence.online);
+    look(now === PresenceCode.online);
     change(now);
   };
 }

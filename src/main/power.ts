@@ -1,13 +1,13 @@
+import { PresenceCode } from "../common/codes/user.ts";
 import { followPower } from "../shell/desktopPower.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
-import { Presence } from "./idleMonitor.ts";
 import type { createResourceMonitor } from "./resourceMonitor.ts";
 
 interface Surroundings {
   shell: Pick<Shell, "onScreenSaver" | "setScreenLocked">;
   mainWindow(): ShellWindow | undefined;
   resources: ReturnType<typeof createResourceMonitor>;
-  tellPresence(presence: Presence): void;
+  tellPresence(presence: PresenceCode): void;
   quitApp(): void;
 }
 
@@ -18,7 +18,8 @@ export function tellPower({ shell, mainWindow, resources, tellPresence, quitApp 
   const setActive = (active: boolean) => mainWindow()?.send("setAppStatus", active);
   // Many desktops lock the screen before the machine sleeps. After waking up it is still locked, and the person is
   // away.
-  const tellStanding = () => tellPresence(isAsleep ? Presence.offline : isLocked ? Presence.away : Presence.online);
+  const tellStanding = () =>
+    tellPresence(isAsleep ? PresenceCode.offline : isLocked ? PresenceCode.away : PresenceCode.online);
   resources.start();
   return followPower(shell, {
     screenLocked: (isNow) => {
@@ -45,7 +46,7 @@ export function tellPower({ shell, mainWindow, resources, tellPresence, quitApp 
       tellStanding();
     },
     shuttingDown: () => {
-      tellPresence(Presence.offline);
+      tellPresence(PresenceCode.offline);
       quitApp();
     },
   });

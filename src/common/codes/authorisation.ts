@@ -11,3 +11,7 @@ export const AUTH_TYPE = {
   cloud: "cloud",
 } as const;
 export type AuthType = ValueOf<typeof AUTH_TYPE>;
+
+/** What somebody was invited to who has not allowed it yet. */
+export const CloudService = { meeting: 1, call: 2, outsideContact: 3, remoteAssistance: 4 } as const;
+export type CloudService = ValueOf<typeof CloudService>;

@@ -232,3 +232,6 @@ export const TransferFailure = {
   tooLarge: 11,
   expired: 15,
 } as const;
+
+/** In the ids of files that were sent while the safety check was on. They are finished only when it has ended. */
+export const CHECKED_FILE = "!=!=:";

@@ -135,6 +135,14 @@ export const ExternalOperateType = {
 } as const;
 export type ExternalOperateType = ValueOf<typeof ExternalOperateType>;
 
+/** Where somebody from another company was met. */
+export const ContactSource = { new: 1, search: 4, card: 101, group: 102, singleChat: 104, none: 1000 } as const;
+export type ContactSource = ValueOf<typeof ContactSource>;
+
+/** The presence that colleagues see. */
+export const PresenceCode = { online: 1, offline: 2, away: 3 } as const;
+export type PresenceCode = ValueOf<typeof PresenceCode>;
+
 /** Actions after which somebody counts as a frequent contact. */
 export const FreqContactSourceType = {
   single: 0,

@@ -1,10 +1,10 @@
 import type { UserId } from "../../bridge/ids.ts";
+import { CloudService } from "../../common/codes/authorisation.ts";
 import { VoipRoomType } from "../../common/codes/call.ts";
 import { ExitReason, MEETING_RINGS_FOR_MS, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
-import { CloudService } from "../profile/permissions.ts";
 import { personalValue } from "../profile/personal.ts";
 import { timeOfRooms } from "../timekeeping.ts";
 import { writeBeginning } from "./chatLines.ts";

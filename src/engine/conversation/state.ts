@@ -1,6 +1,7 @@
 import type { ConversationStateCommands } from "../../bridge/commands/conversation.ts";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { PresenceCode } from "../../common/codes/user.ts";
 import { EXTERNAL_FOLDER } from "../../common/conversationKind.ts";
 import { orderTime } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
@@ -8,7 +9,6 @@ import type { Change } from "../data/organisation.ts";
 import { writeWhenPossible } from "../data/postponed.ts";
 import { newestNumber, post } from "../message/posting.ts";
 import { voiceCommands } from "../message/voices.ts";
-import { Presence } from "../profile/presence.ts";
 import { forgetMissed, giveUp, noteSeen } from "./missed.ts";
 import { recordsOfRooms, roomsInside } from "./records.ts";
 import { peerIn, type RoomId, roomOf } from "./rooms.ts";
@@ -120,7 +120,7 @@ export const state: Handlers<ConversationStateCommands> = {
     userTypeStatus: organisation.rows<{ userId: UserId; typeStatus: 1 }>`
       SELECT typing.person AS userId, 1 AS typeStatus FROM typing
       JOIN seats ON seats.person = ${me} AND seats.room = typing.room
-      JOIN presences ON presences.person = typing.person AND presences.status <> ${Presence.offline}
+      JOIN presences ON presences.person = typing.person AND presences.status <> ${PresenceCode.offline}
       WHERE typing.room = ${roomOf(conversationId, me)} AND typing.person <> ${me}`,
   }),
 

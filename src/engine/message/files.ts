@@ -3,6 +3,7 @@ import { createReadStream, mkdirSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { basename, dirname, extname } from "node:path";
 import type { FileFindings } from "../../bridge/message.ts";
+import { CHECKED_FILE } from "../../common/codes/message.ts";
 import { hasContent, isPlainName, placeIn } from "../../fileSystem/places.ts";
 import type { Report } from "../../fileSystem/progress.ts";
 import { writeWhole } from "../../fileSystem/wholeFile.ts";
@@ -22,9 +23,6 @@ export interface StoredFile {
   size: number;
 }
 
-/** Prefix of the ids of files that were sent while the safety check was on. Pages then wait for its result. */
-const CHECKED = "!=!=:";
-
 interface TransferOptions {
   report?: Report;
   signal?: AbortSignal;
@@ -42,7 +40,7 @@ export async function upload(
   const { organisation, log } = context;
   const before = await stat(path);
   const { size } = before;
-  const id = randomUUID() + (isCheckOn(organisation) ? CHECKED : "");
+  const id = randomUUID() + (isCheckOn(organisation) ? CHECKED_FILE : "");
   const ended = isLong(size) ? expectRemains(context, { upload: id }) : () => {};
   try {
     organisation.commit((change) => change.run`INSERT INTO files (id, name, size) VALUES (${id}, ${name}, ${size})`);

@@ -1,8 +1,9 @@
 import type { ExternalCommands } from "../../bridge/commands/profileExternal.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import type { ExternalSearchRecord } from "../../bridge/people.ts";
+import { CloudService } from "../../common/codes/authorisation.ts";
 import { SERVER_ERROR } from "../../common/codes/serverError.ts";
-import { ExternalOperateType, kMvCorpId } from "../../common/codes/user.ts";
+import { ContactSource, ExternalOperateType, kMvCorpId } from "../../common/codes/user.ts";
 import { i18n } from "../../common/translator.ts";
 import { AnswerWithFields, FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
@@ -11,12 +12,9 @@ import type { Change } from "../data/organisation.ts";
 import { digitsOf } from "./codes.ts";
 import { tellContacts } from "./favourites.ts";
 import { Hidden } from "./hidden.ts";
-import { CloudService, isAuthorised } from "./permissions.ts";
+import { isAuthorised } from "./permissions.ts";
 import { policy } from "./policies.ts";
 import { recordsOf, sourceTips } from "./records.ts";
-
-/** How somebody has met a person of another company, as pages number it. */
-const Source = { new: 1, search: 4, card: 101, group: 102, singleChat: 104, none: 1000 } as const;
 
 export const external: Handlers<ExternalCommands> = {
   "profile/getAllExternalUsers": (_, { organisation, me }) => {
@@ -129,7 +127,12 @@ function check(context: Context, other: Outsider, source?: number): { isStranger
   return { isStranger: true };
 }
 
-function add(context: Context, other: Outsider, source: number = Source.none, reason = ""): Record<string, never> {
+function add(
+  context: Context,
+  other: Outsider,
+  source: number = ContactSource.none,
+  reason = "",
+): Record<string, never> {
   const { organisation, me } = context;
   if (areContacts(context, other.userId)) return {};
   refuseUnlessAddable(context, other, source);
@@ -244,7 +247,7 @@ function refuseUnlessAddable(context: Context, { company, rule }: Outsider, sour
   const { organisation, me } = context;
   refuseUnlessOpen(context);
   if (!isAuthorised(context)) throw new Refusal(SERVER_ERROR.QZErrQZMVNeedRefreshToken);
-  if (source !== undefined && !Object.values<number>(Source).includes(source)) {
+  if (source !== undefined && !Object.values<number>(ContactSource).includes(source)) {
     throw new Refusal(SERVER_ERROR.QZErrInvalidAddFriendSource);
   }
   const hasRealName = organisation.row`SELECT 1 FROM people WHERE id = ${me} AND is_real_name_verified`;
@@ -255,8 +258,8 @@ function refuseUnlessAddable(context: Context, { company, rule }: Outsider, sour
 }
 
 function forbiddenCode(source?: number): number {
-  if (source === Source.group) return SERVER_ERROR.KAddForbiddenFromRoom;
-  if (source === Source.card) return SERVER_ERROR.KAddForbiddenFromCard;
+  if (source === ContactSource.group) return SERVER_ERROR.KAddForbiddenFromRoom;
+  if (source === ContactSource.card) return SERVER_ERROR.KAddForbiddenFromCard;
   return SERVER_ERROR.KAddForbidden;
 }
 

@@ -1,7 +1,7 @@
 import type { PermissionCommands } from "../../bridge/commands/profileExternal.ts";
 import type { UserId } from "../../bridge/ids.ts";
+import { CloudService } from "../../common/codes/authorisation.ts";
 import { i18n } from "../../common/translator.ts";
-import type { ValueOf } from "../../common/valueOf.ts";
 import { AnswerWithFields } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
@@ -97,9 +97,6 @@ export interface Invitation {
   service: CloudService;
   meetingId?: string;
 }
-
-export const CloudService = { meeting: 1, call: 2, outsideContact: 3, remoteAssistance: 4 } as const;
-export type CloudService = ValueOf<typeof CloudService>;
 
 export function hearInvitation({ invited, sender, service, meetingId = "" }: Invitation, context: Context): Push[] {
   const { session, organisation } = context;

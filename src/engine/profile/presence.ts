@@ -1,5 +1,6 @@
 import type { SettingsCommands } from "../../bridge/commands/profileSettings.ts";
 import type { UserId } from "../../bridge/ids.ts";
+import { PresenceCode } from "../../common/codes/user.ts";
 import { leaveAll } from "../calls/rooms.ts";
 import type { Context, Handlers } from "../context.ts";
 import { endTyping } from "../conversation/typing.ts";
@@ -7,8 +8,6 @@ import type { Change } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
 import { steadyClock } from "../timekeeping.ts";
 import { endApplications } from "./deviceApplications.ts";
-
-export const Presence = { online: 1, offline: 2 } as const;
 
 const HEARTBEAT_MS = 60_000;
 /** A person counts as offline if their client has been silent for so long: one that was killed cannot sign off. */
@@ -23,7 +22,7 @@ export function stayPresent(context: Context): void {
   const { session, organisation, me } = context;
   organisation.commit((change) => {
     leaveAll(change, me); // left over from a client that was killed
-    setPresence(change, me, Presence.online);
+    setPresence(change, me, PresenceCode.online);
   });
   clearInterval(session.heartbeat);
   session.heartbeat = setInterval(() => {
@@ -53,13 +52,13 @@ export function leave({ session, organisation }: Context): void {
     const isOpen = change.row`SELECT 1 FROM sessions WHERE person = ${userId} AND token = ${fingerprint}`;
     if (!isOpen) return;
     leaveAll(change, userId);
-    setPresence(change, userId, Presence.offline);
+    setPresence(change, userId, PresenceCode.offline);
   });
 }
 
 export function setPresence(change: Change, userId: UserId, status: number): void {
-  const before = statusesOf(change, [userId])[0]?.status ?? Presence.offline;
-  if (status === Presence.offline) {
+  const before = statusesOf(change, [userId])[0]?.status ?? PresenceCode.offline;
+  if (status === PresenceCode.offline) {
     change.run`DELETE FROM presences WHERE person = ${userId}`;
     endTyping(change, userId);
   } else {
@@ -70,7 +69,7 @@ export function setPresence(change: Change, userId: UserId, status: number): voi
 
 function statusesOf({ rows }: Pick<Change, "rows">, userIds: UserId[]): PresenceChange[] {
   return rows<PresenceChange>`
-    SELECT asked.value AS userId, coalesce(presences.status, ${Presence.offline}) AS status
+    SELECT asked.value AS userId, coalesce(presences.status, ${PresenceCode.offline}) AS status
     FROM json_each(${JSON.stringify(userIds)}) AS asked
     LEFT JOIN presences ON presences.person = asked.value AND presences.seen > ${steadyClock.now() - SILENT_AFTER_MS}`;
 }

@@ -1,5 +1,6 @@
 import type { UserId } from "../../bridge/ids.ts";
 import type { CorpRecord, CustomField, UserRecord } from "../../bridge/people.ts";
+import { ContactSource } from "../../common/codes/user.ts";
 import { i18n } from "../../common/translator.ts";
 import type { Reader } from "../data/database.ts";
 import { unitsOf } from "./departments.ts";
@@ -182,13 +183,13 @@ function outsideFieldsOf(person: Person): Partial<UserRecord> {
 
 export function sourceTips(source: number): string {
   switch (source) {
-    case 4:
+    case ContactSource.search:
       return i18n.t("来自手机号搜索");
-    case 101:
+    case ContactSource.card:
       return i18n.t("来自名片分享");
-    case 102:
+    case ContactSource.group:
       return i18n.t("来自群聊");
-    case 104:
+    case ContactSource.singleChat:
       return i18n.t("来自单聊");
     default:
       return "";

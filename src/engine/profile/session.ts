@@ -2,7 +2,7 @@ import { createHash, randomBytes, randomUUID } from "node:crypto";
 import type { UserId } from "../../bridge/ids.ts";
 import type { Notice } from "../../bridge/native.ts";
 import type { DepartmentId } from "../../bridge/people.ts";
-import { LogoutPushCode } from "../../common/codes/user.ts";
+import { LogoutPushCode, PresenceCode } from "../../common/codes/user.ts";
 import { i18n } from "../../common/translator.ts";
 import { type CallMedia, settleMedia } from "../calls/media.ts";
 import { leaveAll } from "../calls/rooms.ts";
@@ -17,7 +17,7 @@ import { configurationNews } from "./news.ts";
 import { endRequest, type PhoneRequest } from "./phone.ts";
 import { removePictures } from "./pictures.ts";
 import { policy } from "./policies.ts";
-import { Presence, setPresence, stayPresent } from "./presence.ts";
+import { setPresence, stayPresent } from "./presence.ts";
 import type { SignIn } from "./signIn.ts";
 
 /** State of this client while it runs. None of it is stored. */
@@ -119,7 +119,7 @@ export function endSessions(change: Change, userId: UserId, reason: LogoutPushCo
   if (!open) return;
   leaveAll(change, userId);
   // If the person has signed in on another computer, they stay online.
-  if (reason !== LogoutPushCode.OUT_BY_PC) setPresence(change, userId, Presence.offline);
+  if (reason !== LogoutPushCode.OUT_BY_PC) setPresence(change, userId, PresenceCode.offline);
   change.announce("sessionEnded", { fingerprint: open.token, reason });
 }
 
@@ -170,7 +170,7 @@ export function closeSession(context: Context): void {
       DELETE FROM sessions WHERE person = ${userId} AND token = ${fingerprint} RETURNING person`;
     if (!open) return;
     leaveAll(change, userId);
-    setPresence(change, userId, Presence.offline);
+    setPresence(change, userId, PresenceCode.offline);
   });
 }
 

@@ -1,9 +1,9 @@
 import { ipcSend } from "../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../bridge/people.ts";
 import type { CardOrigin, PersonAction } from "../../bridge/profileCard.ts";
-import { ExternalOperateType, UserProfileFromType } from "../../common/codes/user.ts";
+import { ContactSource, ExternalOperateType, UserProfileFromType } from "../../common/codes/user.ts";
 import type { CheckParams } from "../lib/permission/checker.ts";
-import { ACTION, ADD_CONTACT_FROM } from "../lib/permission/constant.ts";
+import { ACTION } from "../lib/permission/constant.ts";
 import { canOpenChatWith } from "../lib/permission/visiting.ts";
 import { externalContactTool } from "./externalContactTool.ts";
 import { useUser } from "./modules/User.ts";
@@ -38,10 +38,10 @@ function wayTo(
   { isFrom = 0, fromConversationId: conversationId }: CardOrigin,
 ): Pick<CheckParams, "addFrom" | "senderUserId" | "conversationId"> {
   const { addNewExternal, group, personCard } = UserProfileFromType;
-  if (isFrom & addNewExternal && MVOpenId) return { addFrom: ADD_CONTACT_FROM.kAddFriendSearch };
+  if (isFrom & addNewExternal && MVOpenId) return { addFrom: ContactSource.search };
   if (isFrom & personCard) {
-    return { addFrom: ADD_CONTACT_FROM.kAddFriendCard, senderUserId: senderOfPersonalCard, conversationId };
+    return { addFrom: ContactSource.card, senderUserId: senderOfPersonalCard, conversationId };
   }
-  if (isFrom & group) return { addFrom: ADD_CONTACT_FROM.kAddFriendRoom, conversationId };
-  return { addFrom: ADD_CONTACT_FROM.kAddFriendSingle };
+  if (isFrom & group) return { addFrom: ContactSource.group, conversationId };
+  return { addFrom: ContactSource.singleChat };
 }

@@ -2,6 +2,7 @@ import { type ComputedRef, computed, shallowReactive, watch } from "vue";
 import type { UserId } from "../../../bridge/ids.ts";
 import { onPush, request } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
+import { PresenceCode } from "../../../common/codes/user.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { ownPresence, type Presence } from "./presence.ts";
 
@@ -25,8 +26,8 @@ export function usePresences(): (userId: UserId) => Presence | undefined {
   return (userId) => {
     if (userId === user.currUserInfo.userId) return ownPresence();
     const state = states.get(userId);
-    if (state === undefined || state === 1) return state && "online";
-    return state === 2 ? "offline" : "away";
+    if (state === undefined || state === PresenceCode.online) return state && "online";
+    return state === PresenceCode.offline ? "offline" : "away";
   };
 }
 

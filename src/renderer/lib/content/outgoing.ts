@@ -3,7 +3,7 @@ import type { Size } from "../../../bridge/geometry.ts";
 import type { FoundFile } from "../../../bridge/hostRequests.ts";
 import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
 import type { DataOf } from "../../../bridge/native.ts";
-import { ContentType } from "../../../common/codes/message.ts";
+import { CHECKED_FILE, ContentType } from "../../../common/codes/message.ts";
 import { relativeToAbsolute } from "../filePathUtil.ts";
 import { t } from "../translator.ts";
 import { type Content, type Embed, isBlank, openEmbed, type Piece } from "./content.ts";
@@ -124,7 +124,7 @@ async function embedOf(insert: Embed, lookups: Lookups): Promise<Outgoing | Unse
       const texts: OutgoingText[] = [{ type: "applicationEmotion", content: t("表情") }];
       const isCustomer = groupId === "collection";
       const sticker = isCustomer
-        ? { fileId: fileId.replace("!=!=:", "") }
+        ? { fileId: fileId.replace(CHECKED_FILE, "") }
         : { fileId, groupId, emotionId: whole(emotionId) };
       return { texts, applicationEmotion: { ...sticker, isCustomer, width, height } };
     }

@@ -1,18 +1,12 @@
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { AuthorisationOptions } from "../../../bridge/permissionWindows.ts";
 import type { Pushes } from "../../../bridge/pushes.ts";
+import { CloudService } from "../../../common/codes/authorisation.ts";
 import { askInOwnWindow } from "../askingWindows.ts";
 import { t } from "../translator.ts";
 import { windowManager } from "../windowManager.ts";
 import { checkAuthorized } from "./cloud.ts";
-import {
-  CODE,
-  type Code,
-  getAuthTypeByServiceName,
-  NEED_AUTH_TYPE,
-  type NeedAuthType,
-  SAAS_SERVICE_ICON_TYPE,
-} from "./constant.ts";
+import { CODE, type Code, getAuthTypeByServiceName, NEED_AUTH_TYPE, type NeedAuthType } from "./constant.ts";
 import { askHere, askInMain, boundsInMiddle, placeFor } from "./dialogs.ts";
 import { showPermissionToast } from "./util.ts";
 
@@ -49,12 +43,11 @@ export async function asOnlyAuthorisation(
   }
 }
 
-const { kSaasServiceMeeting, kSaasServiceVoip, kSaasServiceOutter, kSaasServiceRemoteAssist } = SAAS_SERVICE_ICON_TYPE;
 const kinds: Partial<Record<number, NeedAuthType>> = {
-  [kSaasServiceOutter]: NEED_AUTH_TYPE.chat,
-  [kSaasServiceVoip]: NEED_AUTH_TYPE.voip,
-  [kSaasServiceRemoteAssist]: NEED_AUTH_TYPE.voip,
-  [kSaasServiceMeeting]: NEED_AUTH_TYPE.meeting,
+  [CloudService.outsideContact]: NEED_AUTH_TYPE.chat,
+  [CloudService.call]: NEED_AUTH_TYPE.voip,
+  [CloudService.remoteAssistance]: NEED_AUTH_TYPE.voip,
+  [CloudService.meeting]: NEED_AUTH_TYPE.meeting,
 };
 
 /** Tells the person that somebody tries to reach them by a service that they have not authorised. */

@@ -29,26 +29,6 @@ export { CODE, type Code };
 export const NEED_AUTH_TYPE = { chat: 0, voip: 1, meeting: 2, others: 3 } as const;
 export type NeedAuthType = ValueOf<typeof NEED_AUTH_TYPE>;
 
-export const SAAS_SERVICE_ICON_TYPE = {
-  kSaasServiceUnknow: 0,
-  kSaasServiceMeeting: 1,
-  kSaasServiceVoip: 2,
-  kSaasServiceOutter: 3,
-  kSaasServiceRemoteAssist: 4,
-} as const;
-
-/** Where somebody from another company was found. */
-export const ADD_CONTACT_FROM = {
-  none: 1000,
-  kAddFriendNew: 1,
-  kAddFriendSearch: 4,
-  kAddFriendCard: 101,
-  kAddFriendRoom: 102,
-  kAddFriendSingle: 104,
-} as const;
-
-export const ADD_CONTACT_OPERATE_TYPE = { add: 1, check: 6 } as const;
-
 const messages: Partial<Record<Code, string>> = {
   [CODE.paramsError]: "参数错误",
   [CODE.noSupportCloudByServer]: "后台版本过低，请更新后使用云服务功能",

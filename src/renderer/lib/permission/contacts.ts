@@ -1,6 +1,7 @@
 import type { DialogOptions, DialogResult } from "../../../bridge/dialog.ts";
 import type { AddResult, ContactRequest } from "../../../bridge/permissionWindows.ts";
 import { SERVER_ERROR, UNREACHABLE } from "../../../common/codes/serverError.ts";
+import { ContactSource, ExternalOperateType } from "../../../common/codes/user.ts";
 import { inTime } from "../../../common/inTime.ts";
 import { askInOwnWindow } from "../askingWindows.ts";
 import { requestInTime } from "../requestInTime.ts";
@@ -8,7 +9,7 @@ import { t } from "../translator.ts";
 import { userPool } from "../userPool.ts";
 import { windowManager } from "../windowManager.ts";
 import { queryIsOnlyOtherSideFriend } from "./cloud.ts";
-import { ADD_CONTACT_FROM, ADD_CONTACT_OPERATE_TYPE, CODE, type Code, getMessageByCode } from "./constant.ts";
+import { CODE, type Code, getMessageByCode } from "./constant.ts";
 import { askHere, askInMain, boundsInMiddle, placeFor } from "./dialogs.ts";
 import { showPermissionDialog, showPermissionToast } from "./util.ts";
 
@@ -21,10 +22,10 @@ const FORBIDDEN: number[] = [
   SERVER_ERROR.KAddForbiddenFromRoom,
 ];
 const forbiddenFrom: Partial<Record<number, Code>> = {
-  [ADD_CONTACT_FROM.kAddFriendCard]: CODE.addFailedByCard,
-  [ADD_CONTACT_FROM.kAddFriendRoom]: CODE.addFailedByRoom,
-  [ADD_CONTACT_FROM.kAddFriendSearch]: CODE.addFailedBySearch,
-  [ADD_CONTACT_FROM.kAddFriendSingle]: CODE.addFailedBySingle,
+  [ContactSource.card]: CODE.addFailedByCard,
+  [ContactSource.group]: CODE.addFailedByRoom,
+  [ContactSource.search]: CODE.addFailedBySearch,
+  [ContactSource.singleChat]: CODE.addFailedBySingle,
 };
 
 /**
@@ -69,7 +70,7 @@ async function writeInPlace(request: ContactRequest): Promise<AddResult | undefi
 export async function operate(request: ContactRequest, what: "check" | "add"): Promise<AddResult> {
   const { userId, openId, senderUserId, conversationId, reason, from } = request;
   const corpanyId = request.corpanyId ?? (userId && (await inTime(userPool.getByUserId(userId)))?.corpanyId);
-  const operateType = ADD_CONTACT_OPERATE_TYPE[what];
+  const operateType = what === "add" ? ExternalOperateType.kAdd : ExternalOperateType.kCheckContact;
   const ask = (addSource?: number) =>
     requestInTime("profile/operateExternalUserOrApply", {
       userId,
@@ -84,7 +85,7 @@ export async function operate(request: ContactRequest, what: "check" | "add"): P
   const isBackAgain = what === "add" && userId && (await queryIsOnlyOtherSideFriend(userId));
   let answer = await ask(from);
   if (what === "add" && answer.code === SERVER_ERROR.QZErrInvalidAddFriendSource) {
-    answer = await ask(ADD_CONTACT_FROM.kAddFriendNew);
+    answer = await ask(ContactSource.new);
   }
   const { code, data } = answer;
   if (code === 0 && what === "check") return { code: CODE.success, isStranger: data.isStranger };

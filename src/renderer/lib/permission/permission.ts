@@ -20,7 +20,7 @@ import {
   checkVoipSwitch,
   isCloudServiceSwitchOpen,
 } from "./cloud.ts";
-import { ACTION, ADD_CONTACT_FROM, CODE, type Code } from "./constant.ts";
+import { ACTION, CODE, type Code } from "./constant.ts";
 import { addContact } from "./contacts.ts";
 import { compareVersion } from "./util.ts";
 
@@ -33,7 +33,6 @@ let cloud: Promise<CloudState> | undefined;
 export const $permission = {
   CODE,
   ACTION,
-  CONTACT_FROM: ADD_CONTACT_FROM,
 
   async checkPermission(params: CheckParams, callback: (result: CheckResult) => void): Promise<void> {
     callback(await check(params, await readCloud()));

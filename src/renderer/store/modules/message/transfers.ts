@@ -4,7 +4,13 @@ import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { Pushes } from "../../../../bridge/pushes.ts";
 import { byId } from "../../../../common/byId.ts";
-import { FileStatus, FileVerdict, MessageSource, TransferFailure } from "../../../../common/codes/message.ts";
+import {
+  CHECKED_FILE,
+  FileStatus,
+  FileVerdict,
+  MessageSource,
+  TransferFailure,
+} from "../../../../common/codes/message.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import { Event } from "../../../lib/event.ts";
 import { getErrMsgByErrCode } from "../../../lib/message/fileTexts.ts";
@@ -44,8 +50,6 @@ const SETTLED_AFTER_MS = 400;
  */
 const CREEPING = { everyMs: 1100, by: 0.1 };
 const FAR_ENOUGH = 10;
-/** Files with this in their id are finished only when the safety check has ended. */
-const CHECKED = "!=!=:";
 
 /**
  * The transfers that are running, one task for each file. A card follows only its own task, so that a progress push
@@ -270,7 +274,7 @@ export function transferActions(
         break;
       }
       case "file/onDownloadFinished":
-        if (!isChecked || !eventData.fileId.includes(CHECKED)) settle(eventData);
+        if (!isChecked || !eventData.fileId.includes(CHECKED_FILE)) settle(eventData);
         break;
       case "file/fileCheckState":
         handleCheckResult(eventData);
