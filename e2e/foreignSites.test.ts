@@ -63,6 +63,31 @@ test("a page opens no program by itself, the client included", async () => {
   await expect.poll(opened).toBe(link);
 });
 
+test("a page leads to the person's own browser once for each click, and never unseen", async () => {
+  const opened = listeningBrowser();
+  const { page } = await signedIn();
+  const evil = await talkingSite();
+  const addresses = () => opened().split("\n").filter(Boolean);
+  const leadOut = () => evil.run("/", "void (location.href = '/?target=out')");
+  const open = (name: string) => evil.run("/", `call("${name}", { url: "https://a.example/", type: 1 })`);
+  await show(page, `${evil.origin}/`);
+  await leadOut();
+  expect(await open("openDefaultBrowser")).toEqual({ errMsg: "openDefaultBrowser:fail" });
+
+  await clickIn(page, evil, "/");
+  await tab(page, "消息").click();
+  await leadOut();
+  await tab(page, "工作台").click();
+  expect(await open("openDefaultBrowser")).toEqual({ errMsg: "openDefaultBrowser:ok" });
+  expect(await open("openDefaultBrowser")).toEqual({ errMsg: "openDefaultBrowser:fail" });
+  expect(await open("openUrl")).toEqual({ errMsg: "openUrl:fail" });
+  expect(addresses()).toEqual(["https://a.example/"]);
+
+  await clickIn(page, evil, "/");
+  await leadOut();
+  await expect.poll(addresses).toEqual(["https://a.example/", `${evil.origin}/?target=out`]);
+});
+
 test("a link from outside creates a group only if the person agrees", async () => {
   const { app, page } = await signedIn();
   const link = "dezaziduze://message?userid=chenzhiyuan;gaoyuanhang;zhouruotong";

@@ -289,8 +289,8 @@ test("typing into a page does not confirm its questions, and a page that asks en
   const ask = "call('openUrl', { url: 'https://a.example/', type: 1 })";
   const isOk = "({ errMsg }) => errMsg === 'openUrl:ok'";
   const many = `Promise.all(Array.from({ length: 50 }, () => ${ask})).then((all) => all.filter(${isOk}).length)`;
-  expect(await evil.run("/", many)).toBe(9);
-  expect(opened().split("\n")).toHaveLength(9);
+  expect(await evil.run("/", many)).toBe(1);
+  expect(opened().split("\n")).toHaveLength(1);
   expect(await evil.run("/", "agreed")).toBe(false);
   await clickIn(page, evil, "/");
   expect(await evil.run("/", ask)).toEqual({ errMsg: "openUrl:ok" });

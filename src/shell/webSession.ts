@@ -10,8 +10,14 @@ export interface WebRequest {
   /** Whether the request is for the page of a view, for a document inside a page, or for a script. */
   kind: "page" | "document" | "script";
   headers: Record<string, string>;
-  /** The address of the page that the view shows now. */
+  /** The address of the page that the view shows now. Empty before the first one. */
   currentUrl: string;
+  /** How often the person has clicked or typed in the view. */
+  uses: number;
+  /** Whether some of that was in the page that is shown. */
+  isUsed: boolean;
+  /** Whether the person can see it. */
+  isInSight: boolean;
 }
 
 export type WebVerdict =

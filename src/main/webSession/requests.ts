@@ -1,3 +1,4 @@
+import type { WebViewId } from "../../bridge/webView.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
 import { SCRIPT_SDK_PATH, SERVER_PLACEHOLDER } from "../../common/serverHost.ts";
 import { needAuth } from "../../common/webSignIn.ts";
@@ -19,11 +20,13 @@ interface Surroundings {
   tickets: Tickets;
   setCookies(cookies: readonly WebCookie[]): Promise<void>;
   openOutside(url: string): Promise<void>;
+  /** Whether the site belongs to the organisation or to one of its applications. */
+  isTrusted(origin: string): Promise<boolean>;
   log(text: string): void;
 }
 
 /** Decides what happens to the requests of web pages: they are allowed, changed, redirected or refused. */
-export function createJudge({ invoke, tickets, setCookies, openOutside, log }: Surroundings) {
+export function createJudge({ invoke, tickets, setCookies, openOutside, isTrusted, log }: Surroundings) {
   /** Addresses of the organisation's own sites are kept with a placeholder for their host and port. */
   async function realAddress(url: string): Promise<string> {
     if (!url.includes(SERVER_PLACEHOLDER)) return url;
@@ -42,6 +45,21 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, log }: S
   async function leave(url: string): Promise<void> {
     const signIn = needAuth(url) ? await invoke("workbench/checkOAuth", { url }) : undefined;
     await openOutside(await realAddress((signIn?.data?.needOAuth && signIn.data.redirectUrl) || url));
+  }
+
+  /** For each view, how often the person had clicked or typed in it when it last led out. */
+  const ledOutAt = new Map<WebViewId | undefined, number>();
+
+  /**
+   * Whether the page that is shown may lead to the person's own browser. Strangers may do so once for each click. The
+   * first address of a view is what the person has just opened.
+   */
+  async function mayLeave({ view, currentUrl, uses, isUsed, isInSight }: WebRequest): Promise<boolean> {
+    if (currentUrl !== "" && !(isUsed && isInSight && ledOutAt.get(view) !== uses)) {
+      return isTrusted(new URL(currentUrl).origin);
+    }
+    ledOutAt.set(view, uses);
+    return true;
   }
 
   async function cookiesFor(url: string): Promise<WebCookie[]> {
@@ -75,6 +93,7 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, log }: S
       return { kind: "answer", contentType: "text/javascript", body: await (await fetch(own)).text() };
     }
     if (kind === "page" && new URL(url).searchParams.get("target") === "out") {
+      if (!(await mayLeave(request))) return { kind: "refuse" };
       leave(url).catch((error) => log(`[webSession] a page that leads out does not open: ${error}`));
       return { kind: "refuse", closesView: true };
     }

@@ -54,7 +54,17 @@ function start(answers: Record<string, unknown> = {}) {
   serveWebSession({ table, session, bridge, ask });
   const judges = session.judges!;
   const judge = (url: string, request: Partial<WebRequest> = {}) =>
-    judges.judge({ view: 1, url, kind: "page", headers: {}, currentUrl: "", ...request });
+    judges.judge({
+      view: 1,
+      url,
+      kind: "page",
+      headers: {},
+      currentUrl: "",
+      uses: 0,
+      isUsed: false,
+      isInSight: true,
+      ...request,
+    });
   /** Prepares an address as our pages do before they load it. */
   async function prepare(url: string): Promise<string> {
     const args = { userId: "7" as UserId, url };
@@ -131,13 +141,15 @@ test("an address that needs a sign-in is opened by the organisation's sign-in pa
   expect(checked).toHaveLength(3);
 });
 
-test("only top-level pages can open other programs", async () => {
+test("only top-level pages lead out of the client, and those of strangers not by themselves", async () => {
   const { judge } = start();
   const url = "https://a.example/?target=out";
   expect(await judge(url, { kind: "document" })).toMatchObject({ kind: "goOn" });
   expect(await judge(url)).toEqual({ kind: "refuse", closesView: true });
   const { openExternal } = await import("../openExternal.ts");
   await vi.waitFor(() => expect(openExternal).toHaveBeenCalledExactlyOnceWith(url));
+  expect(await judge(url, { currentUrl: "https://app.example/" })).toEqual({ kind: "refuse", closesView: true });
+  expect(await judge(url, { currentUrl: "https://b.example/" })).toEqual({ kind: "refuse" });
 });
 
 const PROXY = {

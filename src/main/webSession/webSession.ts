@@ -28,18 +28,21 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
     tickets,
     setCookies: session.setCookies,
     openOutside: openExternal,
+    isTrusted,
     log,
   });
+  async function isTrusted(origin: string): Promise<boolean> {
+    if (tickets.isOwn(origin)) return true;
+    const { code, data } = await invoke("workbench/getWorkbenchApps");
+    const apps = code === 0 ? Object.values(data.groupAppMap).flat() : [];
+    const homes = await Promise.all(apps.map(({ homeUrl }) => realAddress(homeUrl)));
+    return homes.some((home) => URL.parse(home)?.origin === origin);
+  }
+
   const permissions = createPagePermissions({
     ask,
     inSight: session.inSight,
-    async isTrusted(origin) {
-      if (tickets.isOwn(origin)) return true;
-      const { code, data } = await invoke("workbench/getWorkbenchApps");
-      const apps = code === 0 ? Object.values(data.groupAppMap).flat() : [];
-      const homes = await Promise.all(apps.map(({ homeUrl }) => realAddress(homeUrl)));
-      return homes.some((home) => URL.parse(home)?.origin === origin);
-    },
+    isTrusted,
   });
 
   async function proxy() {

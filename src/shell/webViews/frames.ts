@@ -3,7 +3,7 @@ import type { FramePlace, WebFrameId } from "../../bridge/webView.ts";
 import type { DevTools } from "../devtools.ts";
 import { atMost } from "./limits.ts";
 import { installScriptBridge } from "./scriptBridge.ts";
-import { tell, type View } from "./views.ts";
+import { isUsed, tell, type View } from "./views.ts";
 
 /** The channel for messages between our page and web pages. */
 const CHANNEL = "workbenchEvent";
@@ -119,7 +119,7 @@ export function followFrames(devtools: DevTools) {
       }
       const origin = frame.origin.startsWith("http") ? frame.origin : "null";
       const from = { frame: frame.id, origin, isPage: frame.name === view.page?.target, visit: visitOf(view) };
-      const used = { uses: view.uses, isUsed: view.uses > view.usesBefore, isInSight: false };
+      const used = { uses: view.uses, isUsed: isUsed(view), isInSight: false };
       view.arrival.then(() => tell(view, "message", { channel: CHANNEL, args: [message], ...from, ...used }));
     },
     grantFile: (view: View, { frame, visit }: FramePlace, address: string, path: string) =>

@@ -186,7 +186,10 @@ export function createWebViews({ options, handleOf, askForFiles, fault, scaleFac
   }
 
   const answers: { [Name in keyof HostQuestions]: (...args: HostQuestions[Name]["args"]) => unknown } = {
-    judge: (request) => judges?.judge(request),
+    judge: (request) => {
+      const view = request.view !== undefined && views.get(request.view);
+      return judges?.judge({ ...request, isInSight: view ? isSeen(view) : false });
+    },
     proxyAccount: (origin) => judges?.proxyAccount(origin),
     isOwnSite: (url) => judges?.isOwnSite(url) ?? false,
     mayUse: (request) => {

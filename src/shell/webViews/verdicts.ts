@@ -3,7 +3,7 @@ import type { DevTools } from "../devtools.ts";
 import type { WebRequest, WebVerdict } from "../webSession.ts";
 import type { followFileForms } from "./fileForms.ts";
 import { askHost } from "./hostQuestions.ts";
-import { tell, type View } from "./views.ts";
+import { isUsed, tell, type View } from "./views.ts";
 
 const GO_ON: WebVerdict = { kind: "goOn" };
 
@@ -74,7 +74,8 @@ export function followVerdicts({ devtools, fileForms, mark, isBarred, leaving }:
     const { requestId, url, kind, headers } = asked;
     const loads = view?.loads;
     const currentUrl = view?.state.url ?? "";
-    const request = { view: view?.id, url, kind, headers, currentUrl };
+    const used = { uses: view?.uses ?? 0, isUsed: view !== undefined && isUsed(view), isInSight: false };
+    const request = { view: view?.id, url, kind, headers, currentUrl, ...used };
     const [verdict, isRefused] = await Promise.all([
       asked.isSide ? GO_ON : askHost("judge", request).catch(() => GO_ON),
       isBarred(url, asked.isSide),

@@ -52,6 +52,9 @@ export const viewOfSession = (session: string | undefined) => viewBy(({ page }) 
 
 export const viewOfWindow = (window: XWindow) => viewBy(({ page }) => page?.window === window);
 
+/** Whether the person has clicked or typed in the page that is shown. */
+export const isUsed = ({ uses, usesBefore }: View) => uses > usesBefore;
+
 export function retitled(view: View, title: string): void {
   if (view.shows !== "page" || view.state.title === title) return;
   view.state = { ...view.state, title };

@@ -14,9 +14,9 @@ export interface ScriptApi {
   isNoticed?: boolean;
   /**
    * What sites outside of the organisation need for it: that the person can see their page, or has also clicked or
-   * typed in it.
+   * typed in it, or has done so since they last opened a window.
    */
-  strangersNeed?: "sight" | "click";
+  strangersNeed?: "sight" | "click" | "newClick";
   /** The field that holds the status of an answer. */
   statusIn: StatusField;
   /** The field that holds the status of a failure, if it is another one. */

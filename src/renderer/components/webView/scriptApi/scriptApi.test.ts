@@ -161,6 +161,15 @@ test.each([
   expect(found).toEqual(wanted);
 });
 
+test("an application opens ten windows before the next click", async () => {
+  const started = vi.spyOn(pellix, "openExternal").mockResolvedValue(true);
+  onTestFinished(() => started.mockRestore());
+  const { call, heard } = open();
+  for (let count = 0; count < 12; count++) call("openUrl", { url: "https://a.example/", type: 1 });
+  await vi.waitFor(() => expect(heard.page).toHaveLength(12));
+  expect(started).toHaveBeenCalledTimes(10);
+});
+
 test("an answer of another program ends only the call that waits for it", async () => {
   const started = vi.spyOn(pellix, "openExternal").mockResolvedValue(true);
   const { call, heard } = open();

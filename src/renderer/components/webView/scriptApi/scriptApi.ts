@@ -22,9 +22,18 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
   const subscriptions = new Map<string, WebFrameMessage>();
   const mayBeNoticed = limitAttention();
 
+  /** The value of `uses` when the page last opened a window. */
+  let openedAt: number | undefined;
+
   /** Pages of strangers may not do more than in a browser. */
-  async function mayAct({ strangersNeed }: ScriptApi, { isInSight, isUsed, origin }: ScriptCall): Promise<boolean> {
-    if (!strangersNeed || (isInSight && (isUsed || strangersNeed === "sight"))) return true;
+  async function mayAct({ strangersNeed }: ScriptApi, call: ScriptCall): Promise<boolean> {
+    const { isInSight, isUsed, origin, uses } = call;
+    const has = { sight: true, click: isUsed, newClick: isUsed && uses !== openedAt };
+    if (!strangersNeed) return true;
+    if (isInSight && has[strangersNeed]) {
+      if (strangersNeed === "newClick") openedAt = uses;
+      return true;
+    }
     return (await host.view()?.mayUse(origin, "unbidden")) === true;
   }
 

@@ -23,6 +23,8 @@ import {
 
 const free = { isFree: true, statusIn: "errMsg" } as const;
 const noticed = { ...free, isNoticed: true, strangersNeed: "click" } as const;
+/** Opens a window, as pages can do in a browser. */
+const opening = { ...noticed, strangersNeed: "newClick" } as const;
 /** Asks the person itself before it does anything for a stranger. */
 const asking = { ...free, strangersNeed: "sight" } as const;
 /** Needs the signature of an application. */
@@ -58,8 +60,8 @@ export const scriptApis: Readonly<Record<string, ScriptApi>> = {
   downloadImage: { ...signed, run: download },
   downloadVideo: { ...free, run: download },
 
-  openUrl: { ...noticed, run: openUrl },
-  openDefaultBrowser: { ...noticed, run: openDefaultBrowser },
+  openUrl: { ...opening, run: openUrl },
+  openDefaultBrowser: { ...opening, run: openDefaultBrowser },
   openEnterpriseApp: { ...noticed, run: openEnterpriseApp },
   request3rdApp: { ...asking, isNoticed: true, run: request3rdApp },
   setClipboardData: { ...free, strangersNeed: "click", run: setClipboardData },
