@@ -34,6 +34,18 @@ export const largestFile = (set = 0): number => (set > 0 ? set : 2 ** 31);
 /** A picture that somebody adds to their stickers, in bytes. */
 export const LARGEST_STICKER = MB;
 
+/**
+ * Pictures for people of other companies, in bytes. A larger one is sent as a file, but not passed on as a message: the
+ * two were always counted differently.
+ */
+export const LARGEST_PICTURE_OUTSIDE = { sent: 6 * MB, forwarded: 6_000_000 };
+
+/** The name that people give somebody for themselves, and their note. */
+export const LONGEST_REMARK = 20;
+export const LONGEST_NOTE = 150;
+/** Each field of a profile. */
+export const LONGEST_PROFILE_TEXT = 128;
+
 export const PASSWORD_LENGTH = { least: 8, most: 16 };
 /** So many wrong codes and names in a row lock a new device, for so many hours. */
 export const DEVICE_LOCK = { wrongChecks: 3, hours: 24 };

@@ -1,6 +1,8 @@
 import { readFile, stat } from "node:fs/promises";
 import type { PeopleCommands } from "../../bridge/commands/profilePeople.ts";
+import type { UserId } from "../../bridge/ids.ts";
 import { ProfileField } from "../../common/codes/user.ts";
+import { LONGEST_NOTE, LONGEST_PROFILE_TEXT, LONGEST_REMARK } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
@@ -43,6 +45,9 @@ export const editing: Handlers<Pick<PeopleCommands, EditingCommand>> = {
         customValues: JSON.stringify(fillIn(JSON.parse(before.customValues), wanted, organisation)),
       };
       if (JSON.stringify(after) === JSON.stringify(before)) return;
+      for (const key of ["name", "englishName", "phone"] as const) {
+        refuseLonger(LONGEST_PROFILE_TEXT, after[key], before[key]);
+      }
       change.run`
         UPDATE people SET name = ${after.name}, pinyin = ${after.pinyin}, initials = ${after.initials},
           english_name = ${after.englishName}, gender = ${after.gender}, phone = ${after.phone},
@@ -69,6 +74,9 @@ export const editing: Handlers<Pick<PeopleCommands, EditingCommand>> = {
 
   "profile/changeColleagueRemark": ({ userId, remark, description }, { organisation, me }) =>
     organisation.commit((change) => {
+      const before = remarkOn(change, me, userId);
+      refuseLonger(LONGEST_REMARK, remark, before?.name);
+      refuseLonger(LONGEST_NOTE, description, before?.description);
       const changed = change.row`
         INSERT INTO remarks (owner, person, name, description) VALUES (${me}, ${userId}, ${remark}, ${description})
         ON CONFLICT DO UPDATE SET name = excluded.name, description = excluded.description
@@ -79,6 +87,7 @@ export const editing: Handlers<Pick<PeopleCommands, EditingCommand>> = {
 
   "profile/changeExternalDescription": ({ userId, description }, { organisation, me }) =>
     organisation.commit((change) => {
+      refuseLonger(LONGEST_NOTE, description, remarkOn(change, me, userId)?.description);
       const changed = change.row`
         INSERT INTO remarks (owner, person, description) VALUES (${me}, ${userId}, ${description})
         ON CONFLICT DO UPDATE SET description = excluded.description WHERE description <> excluded.description
@@ -86,6 +95,17 @@ export const editing: Handlers<Pick<PeopleCommands, EditingCommand>> = {
       if (changed) change.announce("peopleChanged", { userIds: [userId], viewer: me });
     }),
 };
+
+const remarkOn = (organisation: Reader, owner: UserId, person: UserId) =>
+  organisation.row<{ name: string; description: string }>`
+    SELECT name, description FROM remarks WHERE owner = ${owner} AND person = ${person}`;
+
+/** Pages send all fields together. One that was longer before the limit and has not changed does not bar the others. */
+function refuseLonger(longest: number, text: string, before = ""): void {
+  if (text.length > longest && text !== before) {
+    throw new Refusal(FAILED, i18n.t("最长不超过{a}个字符", { a: longest }));
+  }
+}
 
 interface StoredProfile {
   name: string;
@@ -104,6 +124,8 @@ function fillIn(values: CustomValues, { customerFields = [] }: OwnProfile, organ
   for (const { fieldId, fieldValue, urlName = "", url = "" } of customerFields) {
     if (!open.some((field) => field.fieldId === fieldId)) continue;
     if (url && !/^https?:\/\//i.test(url)) throw new Refusal(FAILED, i18n.t("以http://或https://开头"));
+    refuseLonger(LONGEST_PROFILE_TEXT, fieldValue, values[fieldId]?.value);
+    refuseLonger(LONGEST_PROFILE_TEXT, urlName, values[fieldId]?.urlName);
     if (fieldValue || url) values[fieldId] = { value: fieldValue, urlName, url };
     else delete values[fieldId];
   }

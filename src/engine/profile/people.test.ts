@@ -90,6 +90,8 @@ test("only allowed fields of the profile can be changed, and a refusal says why"
   expect((await change([{ ...link, url: "javascript:alert(1)" }])).data).toEqual({
     message: "以http://或https://开头",
   });
+  const long = "B".repeat(129);
+  expect((await change([{ ...fields[1]!, fieldValue: long }])).data).toEqual({ message: "最长不超过128个字符" });
   await change([...fields, { ...link, url: "https://lin.example" }]);
 
   const { data } = await client.ask("profile/getUser", { userId: LIN });

@@ -1,5 +1,6 @@
 import type { PageForwardedMessage, PageMessage } from "../../../bridge/pageMessage.ts";
 import type { ChatSelection } from "../../../bridge/selectors.ts";
+import { LARGEST_PICTURE_OUTSIDE } from "../../../common/limits.ts";
 import { isForwardMsg, isImageMsg } from "../../lib/message/kinds.ts";
 import { formatMsgItem } from "../../lib/message/records.ts";
 import { $permission } from "../../lib/permission/permission.ts";
@@ -15,8 +16,6 @@ export interface MessageTarget {
   isInsideGroup: boolean;
 }
 
-const LARGEST_PICTURE_OUTSIDE = 6_000_000;
-
 /** Why nothing can be sent there; nothing when it can. */
 export async function objectionTo(
   { isOutside, isOutsidePerson, isInsideGroup }: MessageTarget,
@@ -29,7 +28,7 @@ export async function objectionTo(
   }
   if (!isOutside) return undefined;
   if (pickerType === "notaroType") return t("暂不支持选择外部联系人");
-  const a = LARGEST_PICTURE_OUTSIDE / 1_000_000;
+  const a = LARGEST_PICTURE_OUTSIDE.forwarded / 1_000_000;
   return messages.some(isTooLarge) ? t("外部沟通时，仅支持转发不大于{a}M的图片", { a }) : undefined;
 }
 
@@ -37,5 +36,5 @@ export async function objectionTo(
 function isTooLarge(given: PageForwardedMessage): boolean {
   const message = given.contentType === undefined ? formatMsgItem(given) : given;
   if (isForwardMsg(message)) return message.forwardMessage?.messages.some(isTooLarge) ?? false;
-  return isImageMsg(message) && (message.size ?? 0) >= LARGEST_PICTURE_OUTSIDE;
+  return isImageMsg(message) && (message.size ?? 0) >= LARGEST_PICTURE_OUTSIDE.forwarded;
 }

@@ -1,10 +1,10 @@
 import type { FoundFile } from "../../../../bridge/hostRequests.ts";
-import { MB } from "../../../../common/limits.ts";
+import { LARGEST_PICTURE_OUTSIDE, MB } from "../../../../common/limits.ts";
 import { SENT_PICTURES } from "../../../../common/sentPictures.ts";
 import { t } from "../../../lib/translator.ts";
 
 /** In bytes. */
-const LARGEST = { usual: 10 * MB, outside: 6 * MB, moving: MB };
+const LARGEST = { usual: 10 * MB, outside: LARGEST_PICTURE_OUTSIDE.sent, moving: MB };
 const PICTURES = new RegExp(`\\.(?:${SENT_PICTURES.join("|")})$`, "i");
 
 export interface Shape {
