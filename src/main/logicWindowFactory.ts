@@ -26,6 +26,8 @@ const RESPONDS_WITHIN_MS = 1500;
 const CREATED_WITHIN_MS = 1500;
 /** How long to wait for the first paint before a window is shown. */
 const PAINTED_WITHIN_MS = 80;
+/** The same for windows that open by themselves: nobody waits for those, and an empty one would be a riddle. */
+const UNASKED_PAINTED_WITHIN_MS = 5000;
 /**
  * The browser creates windows on the thread that also shows them, so the next one is prepared a moment after this one
  * is visible.
@@ -193,7 +195,8 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     tellComponent(entry);
     // The state is older than the pushes that follow, so the page has to load its conversations again.
     if (!hasNewState) window.send(PUSH_CHANNEL, { eventName: "conversation/reload", eventData: {} });
-    Promise.race([entry.painted.promise, sleep(PAINTED_WITHIN_MS)]).then(() => {
+    const paintedWithin = showing === "inactive" ? UNASKED_PAINTED_WITHIN_MS : PAINTED_WITHIN_MS;
+    Promise.race([entry.painted.promise, sleep(paintedWithin)]).then(() => {
       log(`[logicWindow] url show ${shows.component}`);
       if (!window.isDestroyed()) show(window, showing);
       tellMissed(window.isVisible() ? window : undefined);

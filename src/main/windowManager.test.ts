@@ -323,6 +323,17 @@ test("an invitation is shown in the corner of its display, wherever that is", as
   expect(windowOf(id).getBounds()).toMatchObject({ x: 3504, y: 920 });
 });
 
+test("an incoming call whose page takes long shows no empty window, unlike what somebody has asked for", async () => {
+  drawsAtOnce = false;
+  const screen = fakeDisplay();
+  const [about, call] = [windowOf(await open("showAboutWin")), windowOf(await open("showVoipInviteWin", { screen }))];
+  await expect.poll(() => about.isVisible()).toBe(true);
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(call.isVisible()).toBe(false);
+  table.message({ window: call, kind: "own" }, "componentPainted", []);
+  await expect.poll(() => call.isVisible()).toBe(true);
+});
+
 test("messages can be sent to a window by its kind", async () => {
   expect(await ask(main, "invoke_window_with_type", WindowType.capture, "hello")).toEqual({
     msg: "win is null! type: 14",
