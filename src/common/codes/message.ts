@@ -235,3 +235,14 @@ export const TransferFailure = {
 
 /** In the ids of files that were sent while the safety check was on. They are finished only when it has ended. */
 export const CHECKED_FILE = "!=!=:";
+
+/**
+ * Kinds of messages with which people send a file. Lists, searches and limits of files go by this. Online documents are
+ * among the files too, but travel as links.
+ */
+export const FileKinds = {
+  uploaded: [ContentType.FILE, ContentType.CONTENT_FLODER],
+  fromDrive: [ContentType.kContentFileQZTARNZoqDisk],
+  pictures: [ContentType.IMAGE],
+  videos: [ContentType.VIDEO],
+} as const;

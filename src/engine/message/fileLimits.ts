@@ -5,7 +5,7 @@
 import { statSync } from "node:fs";
 import type { MessageId } from "../../bridge/ids.ts";
 import type { ForwardedMessage } from "../../bridge/message.ts";
-import { ContentType } from "../../common/codes/message.ts";
+import { ContentType, FileKinds } from "../../common/codes/message.ts";
 import { readablizeSimpleBytes } from "../../common/fileSize.ts";
 import { LARGEST_OUTSIDE, largestFile, MB } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
@@ -15,12 +15,8 @@ import { policy } from "../profile/policies.ts";
 import type { StoredContent } from "./checking.ts";
 import { storedFile } from "./files.ts";
 
-const FILES: readonly unknown[] = [
-  ContentType.FILE,
-  ContentType.CONTENT_FLODER,
-  ContentType.kContentFileP2P,
-  ContentType.MV_FILE,
-];
+/** Other clients may send some that this one does not. */
+const FILES: readonly unknown[] = [...FileKinds.uploaded, ContentType.kContentFileP2P, ContentType.MV_FILE];
 
 /** Files that the organisation has already can be passed on inside it, whatever their size. */
 export function refuseLargeFiles(organisation: Reader, content: StoredContent, isOutside: boolean): void {

@@ -11,21 +11,16 @@ import type {
   PictureContent,
   VideoContent,
 } from "../../bridge/message.ts";
-import { ContentType } from "../../common/codes/message.ts";
+import { ContentType, FileKinds } from "../../common/codes/message.ts";
 import { compareNames } from "../../common/nameOrder.ts";
 import type { Context, Handlers } from "../context.ts";
 import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { localFile } from "./files.ts";
 import { messagesById } from "./records.ts";
 
-/** Online documents are sent as links. */
-const FILES = [
-  ContentType.FILE,
-  ContentType.CONTENT_FLODER,
-  ContentType.kContentFileQZTARNZoqDisk,
-  ContentType.LINK,
-] as const;
-const PICTURES = [ContentType.IMAGE, ContentType.VIDEO] as const;
+const { uploaded, fromDrive, pictures, videos } = FileKinds;
+const FILES = [...uploaded, ...fromDrive, ContentType.LINK] as const;
+const PICTURES = [...pictures, ...videos] as const;
 const KINDS = { file: FILES, imageAndVideo: PICTURES, all: [...FILES, ...PICTURES] } as const;
 
 export const fileLists: Handlers<MessageFilesCommands> = {

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { PlaceSearch } from "../../bridge/commands/conversation.ts";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageRecord } from "../../bridge/message.ts";
+import { FileKinds } from "../../common/codes/message.ts";
 import { roomOf } from "../conversation/rooms.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
@@ -70,6 +71,14 @@ async function everythingReadableBy(client: Client): Promise<MessageRecord[]> {
   });
   return (await Promise.all(all)).flat();
 }
+
+test("view and index of files name every kind of message that brings one", () => {
+  const kinds = Object.values(FileKinds).flat();
+  const named = kinds.toSorted((a, b) => a - b).join(", ");
+  const made = openOrganisation(organisation.file).rows<{ sql: string }>`
+    SELECT sql FROM sqlite_schema WHERE name IN ('findable_messages', 'listed_files_of_room')`;
+  expect(made.map(({ sql }) => /kind IN \((.+?)\)/.exec(sql)?.[1])).toEqual([named, named]);
+});
 
 test("full-width letters and digits find usual ones, and the other way round", async () => {
   const usual = await say(lin, WITH_CHEN, "Saal 4711");

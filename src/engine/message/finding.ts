@@ -2,7 +2,7 @@ import { setImmediate as otherCalls } from "node:timers/promises";
 import type { MessageSearch } from "../../bridge/commands/conversation.ts";
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageRecord } from "../../bridge/message.ts";
-import { ContentType } from "../../common/codes/message.ts";
+import { ContentType, FileKinds } from "../../common/codes/message.ts";
 import type { Context } from "../context.ts";
 import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { messagesById } from "./records.ts";
@@ -16,14 +16,8 @@ const MOST_ROOMS_NAMED = 500;
 
 export const trimmed = (words: readonly string[]) => words.map((word) => word.trim()).filter(Boolean);
 
-/** Kinds of messages that count as files. Online documents are sent as links. */
-const FILES = [
-  ContentType.FILE,
-  ContentType.VIDEO,
-  ContentType.CONTENT_FLODER,
-  ContentType.kContentFileQZTARNZoqDisk,
-  ContentType.LINK,
-];
+/** A search for files finds no pictures: they have no names. */
+const FILES = [...FileKinds.uploaded, ...FileKinds.fromDrive, ...FileKinds.videos, ContentType.LINK];
 
 export interface Search extends Pick<Wanted, "words"> {
   /** Search only for files and documents. */

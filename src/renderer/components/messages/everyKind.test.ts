@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
-import { ContentType as Kind } from "../../../common/codes/message.ts";
+import { FileKinds, ContentType as Kind } from "../../../common/codes/message.ts";
 import { messageKinds } from "../../../engine/message/contentForms.ts";
 import { getMessageAbstract } from "../../lib/conversation/abstracts.ts";
 import { getIsControlMsg } from "../../lib/message/events.ts";
@@ -70,4 +70,14 @@ test("every kind that can be kept has a view as a favourite", () => {
   // Cards of applications are stored as favourites by their link.
   const unknown = kept.filter((kind) => !bodyOf(message(kind)) && !linkBehind(message(kind)));
   expect(namesOf(unknown)).toEqual([]);
+});
+
+test("every kind that brings a file is known as one to lists, searches and limits", () => {
+  const withFile = sent.filter((kind) =>
+    messageMenu(message(kind), Scene.message).some((one) => one.action === "fileSaveAs"),
+  );
+  const known: Kind[] = Object.values(FileKinds).flat();
+  // Stickers are no files of a chat. The others come from other clients alone.
+  const unknown = ["CONTENT_IMAGEE", "CONTENT_IMAGE_CDN", "EMOTION", "MV_FILE", "MV_IMAGE", "kContentFileP2P"];
+  expect(namesOf(withFile.filter((kind) => !known.includes(kind)))).toEqual(unknown);
 });

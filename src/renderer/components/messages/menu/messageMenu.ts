@@ -100,8 +100,15 @@ const NEEDS_FILE: MessageAction[] = ["open", "copy", "fileSaveAs", "openInForder
 const NEEDS_SENT: MessageAction[] = ["preview", "forward", "favorite"];
 /** The actions for a message whose content may not be seen in this network. */
 const OF_LIMITED: MessageAction[] = [
-  ...(["preview", "forward", "favorite", "unFavorite", "multiSelect"] as const),
-  ...(["recall", "delete", "copyFileId", "copyMsgId"] as const),
+  "preview",
+  "forward",
+  "favorite",
+  "unFavorite",
+  "multiSelect",
+  "recall",
+  "delete",
+  "copyFileId",
+  "copyMsgId",
 ];
 
 /** Actions that a kind of list does not offer. */
@@ -111,8 +118,14 @@ const NOT_IN: Record<Scene, MessageAction[] | "any"> = {
   [Scene.sideHistory]: ["reference", "multiSelect"],
   [Scene.favorite]: ["saveToDrive", "reference", "multiSelect", "addCustomEmotion", "recall", "delete"],
   [Scene.forward]: [
-    ...(["saveToDrive", "forward", "favorite", "reference", "multiSelect"] as const),
-    ...(["addCustomEmotion", "recall", "delete"] as const),
+    "saveToDrive",
+    "forward",
+    "favorite",
+    "reference",
+    "multiSelect",
+    "addCustomEmotion",
+    "recall",
+    "delete",
   ],
   [Scene.downloadFailed]: "any",
   [Scene.meetingAttach]: "any",
@@ -221,7 +234,8 @@ function ofPicture(scene: Scene): MessageAction[] {
   const ofItsFile: MessageAction[] = [
     "fileSaveAs",
     ...(isShort ? ["openInForder" as const] : []),
-    ...(["saveToDrive", "addCustomEmotion"] as const),
+    "saveToDrive",
+    "addCustomEmotion",
   ];
   return ["open", "copy", "forward", "favorite", "multiSelect", "line", ...ofItsFile];
 }
@@ -252,7 +266,11 @@ function ofEntry(message: PageMessage, { isOnDisk }: MenuFlags): MessageAction[]
   return [
     ...(onlyOnlinePreview || canOnlinePreview ? ["preview" as const] : []),
     ...(onlyOnlinePreview && !isOnDisk ? [] : ["open" as const, "copy" as const]),
-    ...(["forward", "favorite", "fileSaveAs", "saveToDrive", "openInForder"] as const),
+    "forward",
+    "favorite",
+    "fileSaveAs",
+    "saveToDrive",
+    "openInForder",
   ];
 }
 
