@@ -209,7 +209,8 @@ async function deliverAll(
   }
 }
 
-async function tell(words: string, asker?: WindowId): Promise<void> {
+/** Shows a line in the window from which somebody has begun something, or here when it has closed. */
+export async function tell(words: string, asker?: WindowId): Promise<void> {
   if (!asker || (await ipcInvokeWindowIsDestroyed(asker))) toast(words);
   else ipcSendMsgByWinId(asker, "showToast", words);
 }

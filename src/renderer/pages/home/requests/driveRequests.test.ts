@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, test, vi } from "vitest";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
-import { ipcFunctionWarp, ipcInvokeWindow } from "../../../../bridge/pageHelpers.ts";
+import { ipcFunctionWarp, ipcInvoke, ipcInvokeWindow, ipcSendMsgByWinId } from "../../../../bridge/pageHelpers.ts";
 import { engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { isValidWin } from "../../../lib/windowTool.ts";
@@ -73,6 +73,15 @@ test.each<[keyof typeof opens, unknown, object, object]>([
     const answer = data === choice ? chosen : nothing;
     await vi.waitFor(() => expect(sent()).toEqual([[name, { ...answer, request_data: { data: asked } }]]));
   }
+});
+
+test("what has become of a choice is told in the window in which the drive has asked", async () => {
+  vi.mocked(ipcInvoke).mockResolvedValue(9 as never);
+  ask(SHARING, asked);
+  await vi.waitFor(() => expect(windowManager.showContactSelector).toHaveBeenCalled());
+  end({ data: people });
+  ask("cabora/kelvo_showToast", { message: "已共享" });
+  await vi.waitFor(() => expect(ipcSendMsgByWinId).toHaveBeenCalledWith(9, "showToast", "已共享"));
 });
 
 test("discussions open at their places, and the document is told whether one was minimised or closed", async () => {

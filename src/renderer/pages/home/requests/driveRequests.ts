@@ -4,17 +4,17 @@ import type { Point, Size } from "../../../../bridge/geometry.ts";
 import type { ConversationId, UserId, WindowId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
-import { ipcInvokeMainWindow, ipcInvokeWindow, ipcSend } from "../../../../bridge/pageHelpers.ts";
+import { ipcInvoke, ipcInvokeMainWindow, ipcInvokeWindow, ipcSend } from "../../../../bridge/pageHelpers.ts";
 import type { ChatSelection, MemberPickerOptions, MemberPickerResult } from "../../../../bridge/selectors.ts";
 import { UserQuerySource } from "../../../../common/codes/user.ts";
 import { profileShowMode } from "../../../../common/windowConfig.ts";
-import { appHelper, toast } from "../../../lib/appHelper.ts";
+import { appHelper } from "../../../lib/appHelper.ts";
 import { getConvDisplayName } from "../../../lib/conversation/conversationNames.ts";
 import { t } from "../../../lib/translator.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { isValidWin } from "../../../lib/windowTool.ts";
 import { recordOfChat } from "../../../store/chatRecords.ts";
-import { wordsForMissed } from "../../../store/forwarding.ts";
+import { tell, wordsForMissed } from "../../../store/forwarding.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import { currentViewer } from "../../../store/viewer.ts";
@@ -66,6 +66,18 @@ function answer<Name extends DriveQuestion>(
   request(name, { ...given, request_data } as never);
 }
 
+/**
+ * The window in which somebody has used the drive's page when it last asked for a choice. They look there for what has
+ * become of it, and it may cover this one.
+ */
+let asker: WindowId | undefined;
+
+const chooseForPage = <Choice>(open: Parameters<typeof choose>[0]) =>
+  choose<Choice>(async (cbChannel) => {
+    asker = await ipcInvoke("get_cur_window");
+    await open(cbChannel);
+  });
+
 // People
 
 const placeAt = ({ positionX, positionY }: { positionX?: number; positionY?: number }): Partial<Point> =>
@@ -77,7 +89,7 @@ async function choosePeople(
   title: string | undefined,
   options: MemberPickerOptions,
 ) {
-  const choice = await choose<MemberPickerResult>((cbChannel) =>
+  const choice = await chooseForPage<MemberPickerResult>((cbChannel) =>
     windowManager.showContactSelector({
       ...place,
       cbChannel,
@@ -139,6 +151,7 @@ async function chooseChatsForDocuments(asked: DriveRequest<"cabora/kelvo_forward
   const [first, ...others] = conversationIds(chats);
   answer("cabora/kelvo_forwardDocumentsToKelvo", asked, { selectedConversations: first ? [first, ...others] : [] });
   if (!first) return;
+  asker = undefined; // the person is led to the chat
   await ipcInvokeMainWindow("show");
   ipcSend("notificationJumpToConversation", first);
 }
@@ -147,7 +160,7 @@ async function chooseChatsForOne(asked: DriveRequest<"cabora/kelvo_showForwardDi
   const { positionX, positionY, from, docId } = asked.data;
   const offset = from === "headerbar" ? BELOW_HEADER : { x: 0, y: 0 };
   const place = { x: positionX + offset.x, y: positionY + offset.y };
-  const chats = await choose<ConversationRecord[]>((cbChannel) =>
+  const chats = await chooseForPage<ConversationRecord[]>((cbChannel) =>
     windowManager.showMiniChatSelector({ ...place, cbChannel, option: FOR_DOCUMENTS, docId }),
   );
   answer("cabora/kelvo_showForwardDialogForNotaros", asked, { selectedConversations: conversationIds(chats) });
@@ -155,7 +168,7 @@ async function chooseChatsForOne(asked: DriveRequest<"cabora/kelvo_showForwardDi
 
 /** Names the chats that have refused something. */
 async function tellOutcome({ message = "", missed = [] }: Partial<DriveOrders["cabora/kelvo_showToast"]["data"]> = {}) {
-  if (missed.length === 0) return toast(message);
+  if (missed.length === 0) return tell(message, asker);
   const refused = missed.map(async ({ conversationId, reason }) => ({
     chat: await recordOfChat(conversationId),
     reason,
