@@ -1,5 +1,33 @@
 export type Locale = "zh_CN" | "zh_HK" | "en_US";
 
+interface Language {
+  /** As the language itself has it. */
+  name: string;
+  /** Names of people are shown in Latin letters first, where there is room for one only. */
+  hasLatinNames: boolean;
+  /** Behind the number of a year stands a word for it. */
+  hasWordForYear: boolean;
+  /** Between a date and its weekday. */
+  beforeWeekday: "" | " ";
+  /** Before noon, a clock of twelve hours shows what one of 24 does: 00 and 09, not 12 and 9. */
+  hasMorningsOf24Hours: boolean;
+}
+
+const CHINESE = { hasLatinNames: false, hasWordForYear: true, beforeWeekday: "", hasMorningsOf24Hours: true } as const;
+
+/** What differs between languages beside their texts. */
+export const LANGUAGES: Record<Locale, Language> = {
+  zh_CN: { ...CHINESE, name: "简体中文" },
+  zh_HK: { ...CHINESE, name: "繁體中文" },
+  en_US: {
+    name: "English",
+    hasLatinNames: true,
+    hasWordForYear: false,
+    beforeWeekday: " ",
+    hasMorningsOf24Hours: false,
+  },
+};
+
 /** A text's key is the text itself in simplified Chinese. */
 export type TranslationTable = Record<string, string>;
 

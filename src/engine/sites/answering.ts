@@ -30,7 +30,7 @@ const SITES: Record<SiteName, Site> = {
   provider: providerSite,
 };
 /** These have only Chinese pages, like the content that people write there. */
-const IN_CHINESE: readonly SiteName[] = ["news", "leave", "rooms", "phone"];
+const IN_CHINESE: readonly SiteName[] = ["news", "leave", "rooms"];
 /** The scheme of pictures that lie on the visitor's machine. The client shows them in the page. */
 const LOCAL_PICTURES = LOCAL_ID_PREFIX.replace("//", "");
 /**

@@ -1,4 +1,5 @@
 import { ref } from "vue";
+import { LANGUAGES } from "../../common/texts.ts";
 import { i18n, t, tc } from "./translator.ts";
 
 /** Milliseconds since the epoch, or a date. */
@@ -83,8 +84,7 @@ function clockText(wall: Wall): string {
   const hour = wall.getUTCHours();
   const minutes = twoDigits(wall.getUTCMinutes());
   if (!isTwelveHours.value) return `${twoDigits(hour)}:${minutes}`;
-  // In English, midnight is 12 AM instead of 00 AM.
-  const shown = hour > 12 || i18n.locale === "en_US" ? hour % 12 || 12 : twoDigits(hour);
+  const shown = hour <= 12 && LANGUAGES[i18n.locale].hasMorningsOf24Hours ? twoDigits(hour) : hour % 12 || 12;
   return withHalfDay(hour, `${shown}:${minutes}`);
 }
 
@@ -167,10 +167,8 @@ export function getMeetingRangeTime(start: Time, end: Time, mode?: "day" | "date
   return `${prefix} ${DateFormat(start, "hh:mm")} - ${until}${DateFormat(end, "hh:mm")}`;
 }
 
-/** Chinese has no space before the weekday. */
 function shortDate(time: Time): string {
-  const space = i18n.locale === "en_US" ? " " : "";
-  return dateText(wallAt(time), wallAt(Date.now())) + space + getWeek(time, true);
+  return dateText(wallAt(time), wallAt(Date.now())) + LANGUAGES[i18n.locale].beforeWeekday + getWeek(time, true);
 }
 
 /** The end of a meeting. The day is added if it differs from that of the start. */

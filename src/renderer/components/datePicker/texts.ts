@@ -1,3 +1,4 @@
+import { LANGUAGES } from "../../../common/texts.ts";
 import { i18n, t } from "../../lib/translator.ts";
 import type { CalendarTexts } from "./calendar.ts";
 
@@ -7,8 +8,7 @@ export function calendarTexts(): CalendarTexts {
     hourTip: t("选择小时"),
     minuteTip: t("选择分钟"),
     secondTip: t("选择秒数"),
-    // English dates have no word for the year.
-    yearSuffix: i18n.locale === "en_US" ? undefined : t("年"),
+    yearSuffix: LANGUAGES[i18n.locale].hasWordForYear ? t("年") : undefined,
     monthsHead: [
       t("1月"),
       t("2月"),

@@ -40,7 +40,9 @@ export function overLimit(count: number, { options, largestGroup }: Situation): 
   const limit = makesGroup(options) && !notforconversation ? Math.min(maxSelectCount, largestGroup) : maxSelectCount;
   if (count <= limit) return undefined;
   if (maxSelectCountTips) return maxSelectCountTips;
-  return pickerType === "AddGroupMemberType" ? `添加失败，人数不能超过${limit}` : t("超过人数限制，无法创建群聊");
+  return pickerType === "AddGroupMemberType"
+    ? t("添加失败，人数不能超过{a}", { a: limit })
+    : t("超过人数限制，无法创建群聊");
 }
 
 /** The limit for a chat with other companies. */

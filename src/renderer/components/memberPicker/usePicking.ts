@@ -117,7 +117,7 @@ export function usePicking(options: () => MemberPickerOptions, { prepare, pick }
     if (!records) return false;
     const isSingle = options().mode === "single";
     if (isSingle && records.length > 1) {
-      refuse("单选模式，不可选多人");
+      refuse(t("单选模式，不可选多人"));
       return false;
     }
     if (isSingle && records.length > 0) picks.value.clear();

@@ -69,7 +69,7 @@ function contentOf(message: PageForwardedMessage): OutgoingContent | OutgoingRec
 /** The text that stands for a message that cannot be in a record. */
 function wordsFor(message: PageForwardedMessage): string {
   if (is.isVoiceMsg(message)) return t("[语音]");
-  return is.isStickerMsg(message) ? `[${message.emotionDescription || t("个性表情")}]` : "[暂不支持的消息类型]";
+  return is.isStickerMsg(message) ? `[${message.emotionDescription || t("个性表情")}]` : t("[暂不支持的消息类型]");
 }
 
 function textOf(item: RichTextItem): OutgoingText {

@@ -2,6 +2,7 @@ import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { LANGUAGES } from "../../../common/texts.ts";
 import { isMeetingMsg } from "../message/kinds.ts";
 import { getTextLen } from "../message/plainText.ts";
 import { i18n, t } from "../translator.ts";
@@ -135,9 +136,9 @@ export function userShowName(
   );
 }
 
-/** Where there is room for one name only, readers of English get the one that they can read. */
+/** Where there is room for one name only, people get the one that they can read. */
 const readable = (user: Partial<UserRecord>, order: NameOrder): NameOrder =>
-  i18n.locale === "en_US" && !user.isHideEnglishName ? { ...order, isEnglishNameFirst: true } : order;
+  LANGUAGES[i18n.locale].hasLatinNames && !user.isHideEnglishName ? { ...order, isEnglishNameFirst: true } : order;
 
 /** A copy, because the same person has other nicknames in other groups. */
 export function inConversation<User extends Partial<UserRecord>>(user: User, conversation?: ConversationInRow): User {
