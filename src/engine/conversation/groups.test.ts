@@ -603,7 +603,7 @@ test("former members still see the group's name, notice and members of that time
   expect(await known(zhou)).toEqual({ name: GUEST, notice: "底价", people: [LIN, HE, XU, ZHOU], creatorId: XU });
 });
 
-test("a group without a name keeps its title when it is dissolved or all others leave", async () => {
+test("a group without a name keeps its title and is found by it when it is dissolved or all others leave", async () => {
   const titleFor = async (client: Client, id: ConversationId) => (await read(client, id)).titleIdList;
   const dissolved = await createGroup([CHEN, ZHOU], "");
   await lin.ask("conversation/dismissGroupConversation", { conversationId: dissolved });
@@ -617,6 +617,15 @@ test("a group without a name keeps its title when it is dissolved or all others 
     [LIN, CHEN, ZHOU],
     [LIN, ZHOU],
   ]);
+
+  const found = async (client: Client, keyword: string) => {
+    const search = { searchType: "userAndConversation", keyword, userCount: 0, conversationCount: 999 } as const;
+    const { conversations = [] } = (await client.ask("conversation/searchUserAndConver", search)).data;
+    return conversations.map(({ conversationId }) => conversationId).filter((id) => [dissolved, left].includes(id));
+  };
+  for (const keyword of ["陈志远", "周若彤"])
+    expect((await found(lin, keyword)).sort()).toEqual([dissolved, left].sort());
+  expect(await found(zhou, "陈志远")).toEqual([dissolved]);
 });
 
 test("when the owner leaves, a colleague becomes the owner before an administrator of another company", async () => {

@@ -154,6 +154,33 @@ async function roomsCalled({ organisation, me }: Context, keyword = "", kind: "g
   return (await thoseCalled(rooms, keyword)).map(({ room }) => room);
 }
 
+interface FoundByPerson {
+  room: RoomId;
+  person: UserId;
+}
+
+/**
+ * Groups without a name that are over for `me`, because they or all others have left. Lists show them by the names of
+ * those who were there last, so they are found by these.
+ */
+function formerGroupsOf({ organisation, me }: Context, people: readonly UserId[]): FoundByPerson[] {
+  const rooms = organisation.rows<{ room: RoomId }>`
+    SELECT own.room FROM seats AS own JOIN visible_rooms AS rooms ON rooms.viewer = own.person AND rooms.id = own.room
+    WHERE own.person = ${me} AND own.room GLOB '[RE]:*' AND rooms.name = ''
+      AND CASE WHEN own.is_member
+        THEN NOT EXISTS (SELECT 1 FROM seats WHERE seats.room = own.room AND seats.is_member AND seats.person <> ${me})
+        ELSE own.removed_at IS NULL OR EXISTS
+          (SELECT 1 FROM findable_messages WHERE viewer = ${me} AND findable_messages.room = own.room) END
+      AND EXISTS (SELECT 1 FROM seats WHERE seats.room = own.room AND seats.person <> ${me}
+        AND +seats.person IN (SELECT value FROM json_each(${JSON.stringify(people)})))`.map(({ room }) => room);
+  const wanted = new Set(people);
+  return rowsOfRooms(organisation, me, rooms).flatMap(({ titleIdList, memberList }, at) => {
+    const shown = [...titleIdList, ...memberList.map(({ userId }) => userId)];
+    const person = shown.find((id) => id !== me && wanted.has(id));
+    return person ? [{ room: rooms[at]!, person }] : [];
+  });
+}
+
 async function foundConversations(asked: PlaceSearch, context: Context, people: readonly UserId[]) {
   const { organisation, me } = context;
   const { keyword = "", conversationCount = 0, appConversationCount = 0 } = asked;
@@ -162,13 +189,15 @@ async function foundConversations(asked: PlaceSearch, context: Context, people: 
   const apps = appConversationCount > 0 ? await roomsCalled(context, keyword, "app") : [];
   // The unary plus keeps SQLite from using the index on `person`: going through the members of each group is faster
   // here.
-  const withMember = organisation.rows<{ room: RoomId; person: UserId }>`
+  const withMember = organisation.rows<FoundByPerson>`
     SELECT own.room, min(other.person) AS person FROM seats AS own
     JOIN seats AS other ON other.room = own.room AND other.is_member
       AND +other.person IN (SELECT value FROM json_each(${JSON.stringify(people)}))
     WHERE own.person = ${me} AND own.is_member AND own.room GLOB '[RE]:*' AND other.person <> ${me}
       AND own.room NOT IN (SELECT value FROM json_each(${JSON.stringify(groups)}))
     GROUP BY own.room LIMIT ${Math.max(conversationCount - groups.length, 0)}`;
+  const wantedMore = conversationCount - groups.length - withMember.length;
+  if (wantedMore > 0) withMember.push(...formerGroupsOf(context, people).slice(0, wantedMore));
   const matches = new Map(
     recordsOf(organisation, me, [...new Set(withMember.map(({ person }) => person))]).map(
       ({ userId, name, englishName, realName, remarkName }): [UserId, MatchedMember] => [
