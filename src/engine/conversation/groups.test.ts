@@ -348,13 +348,15 @@ test("a pending invitation is shown to administrators until they have seen it, a
   expect(said).toContainEqual(expect.objectContaining({ conversationId: id, sender: CHEN, invitees: XU }));
 });
 
-test("inviting somebody from another company creates one external group with all members", async () => {
+test("inviting somebody from another company creates an external group with all members, once for each of them", async () => {
   const conversationId = await createGroup([CHEN, ZHOU, HE]);
-  const outsider = "20000055" as UserId;
+  const [outsider, other] = ["20000055", "20000056"] as [UserId, UserId];
   const file = openOrganisation(organisation.file);
-  file.commit((change) => change.run`INSERT INTO outside_contacts VALUES (${outsider}, ${CHEN})`);
+  for (const one of [outsider, other]) {
+    file.commit((change) => change.run`INSERT INTO outside_contacts VALUES (${one}, ${CHEN})`);
+  }
   file.close();
-  const invite = async () => {
+  const invite = async (outsider: UserId) => {
     await chen.ask("conversation/requestAddMemebers", { conversationId, userIds: [outsider], reason: "" });
     await lin.news();
     const record = lin.heard("message/receiveEnd").at(-1)!.messages[0]!;
@@ -364,9 +366,9 @@ test("inviting somebody from another company creates one external group with all
     const { data } = await lin.ask("conversation/allowAddMembers", allowed);
     return { record, joined: data.conversationId };
   };
-  const { record, joined } = await invite();
+  const { record, joined } = await invite(outsider);
   expect(joined).not.toBe(conversationId);
-  expect((await invite()).joined).toBe(joined);
+  expect((await invite(outsider)).joined).toBe(joined);
 
   await lin.news();
   expect(lin.heard("conversation/update").flatMap(({ conversations }) => conversations)).toEqual(
@@ -379,6 +381,12 @@ test("inviting somebody from another company creates one external group with all
   // The messages in the old group do not change when the invitation is settled.
   const rewritten = lin.heard("conversation/sysMessageUpdate").find(({ messageId }) => messageId === record.messageId);
   expect(rewritten!.flag & MessageFlag.kHasRead).toBe(MessageFlag.kHasRead);
+
+  // Two suppliers do not meet each other, and the titles of the two groups tell them apart.
+  const another = (await invite(other)).joined;
+  expect(another).not.toBe(joined);
+  expect((await read(lin, joined)).titleIdList.slice(0, 2)).toEqual([LIN, outsider]);
+  expect((await read(lin, another)).titleIdList.slice(0, 2)).toEqual([LIN, other]);
 });
 
 test("people who must be asked first cannot be added to a group, and former employees are left out", async () => {

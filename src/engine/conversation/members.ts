@@ -196,7 +196,8 @@ function addPeople(
   refuseUnlessConnected(context, comeFrom);
   // People of other companies cannot join an internal group: all members meet them in another one.
   if (outside === "none" && comeFrom !== "none") {
-    const others = [...present.filter((userId) => userId !== me), ...added];
+    // Lists name the new group by its first people. The invited ones tell it from the group of another supplier.
+    const others = [...added, ...present.filter((userId) => userId !== me)];
     // It may be there from an earlier invitation.
     const known = inviter === me ? undefined : groupOfExactly(change, [me, ...others]);
     return known ?? addGroup(context, change, others);
