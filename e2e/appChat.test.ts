@@ -102,8 +102,9 @@ test("the messages and the workbench each keep their open chat, draft and scroll
   await messages(page).filter({ hasText: "第 40" }).waitFor();
   await field(page).click();
   await page.keyboard.type("好的");
-  await messages(page).filter({ hasText: "第 20" }).scrollIntoViewIfNeeded();
-  await expect.poll(() => distanceToEnd(page)).toBeGreaterThan(300);
+  await listOf(page).hover();
+  await page.mouse.wheel(0, -900);
+  await expect.poll(() => distanceToEnd(page)).toBeGreaterThan(800);
   const place = () => messages(page).filter({ hasText: "第 20" }).boundingBox();
   const left = await place();
 

@@ -164,6 +164,35 @@ test("at the end, the view follows growing rows, but never pulls back somebody w
   expect(await distanceToEnd(page)).toBeGreaterThan(100);
 });
 
+test("when older messages are added while the wheel is turned, the view moves by no more than that turn", async () => {
+  const page = await startWithLongChat();
+  await openChat(page, LONG_CHAT);
+  await messages(page).first().waitFor();
+  await sleep(500);
+  await staysAtEnd(page);
+  await listOf(page).evaluate((view) => {
+    const addAbove = () => {
+      const added = document.createElement("div");
+      added.style.height = "3000px";
+      view.firstElementChild!.prepend(added);
+    };
+    view.addEventListener("wheel", addAbove, { once: true });
+    Object.assign(globalThis, { addAbove });
+  });
+  await listOf(page).hover();
+  await page.mouse.wheel(0, -200);
+  await eventually(async () => expect(await distanceToEnd(page)).toBeCloseTo(200, -1));
+
+  // The browser can start from the position before the addition.
+  await listOf(page).evaluate(async (view) => {
+    const before = view.scrollTop;
+    Reflect.get(globalThis, "addAbove")();
+    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)));
+    view.scrollTop = before - 20;
+  });
+  await eventually(async () => expect(await distanceToEnd(page)).toBeCloseTo(220, -1));
+});
+
 /** Makes all requests for messages fail until it is called with 0. */
 const failReading = (page: Page, times?: 0) =>
   ask(page, "debug/disturb", { command: "message/getConversationMessages", code: 1, times });

@@ -5,26 +5,33 @@ import { distanceToEnd, placeIn, rowIn, rowsInSight } from "./geometry.ts";
 /** Messages are loaded at this distance from the end of the list, before somebody reaches it. */
 export const FETCH_WITHIN_PX = 1500;
 const LOWEST_ROW_PX = 34;
-/** Scrolling within this time after a wheel or key event was caused by the person. */
-const HAND_LASTS_MS = 250;
+/** Scrolling within this time after the wheel, a key or the scroll bar was used was caused by the person. */
+const PUSH_LASTS_MS = 250;
+/** So long after rows were added above, the wheel can still start from the position before that. */
+const ADDITION_LASTS_MS = 250;
 
 export type Scroller = ReturnType<typeof useScroller>;
 
 /**
  * Keeps the reading position while rows are added, removed or change their height. At the end the view follows new
- * messages. Elsewhere the browser's scroll anchoring keeps the position, which does not interrupt the wheel.
+ * messages. For everything else there is the browser's scroll anchoring, which does not interrupt the wheel.
  */
-export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknown, isLastListed: () => boolean) {
-  const isHeld = useHeld(element);
+export function useScroller(
+  element: Ref<HTMLElement | null>,
+  rows: () => readonly unknown[],
+  isLastListed: () => boolean,
+) {
+  const push = usePush();
+  const isHeld = useHeld(element, pushedUp);
   const isAtEnd = ref(true);
   /** The message to which the list is about to jump, whose row has to be drawn. */
   const wantedId = ref<MessageId>();
   let last = { offset: 0, range: 0 };
-  let pushedUpAt = Number.NEGATIVE_INFINITY;
+  /** The latest rows that were added above, and the position before that. */
+  let addition = { height: 0, from: 0, at: Number.NEGATIVE_INFINITY };
 
   /** Nothing while the view is in a hidden tab, where its size and position are 0. */
   const shown = () => (element.value?.clientHeight ? element.value : undefined);
-  const isPushedUp = () => performance.now() - pushedUpAt < HAND_LASTS_MS;
   const measure = (view: HTMLElement) => ({ offset: view.scrollTop, range: view.scrollHeight - view.clientHeight });
 
   function moveTo(view: HTMLElement, offset: number): void {
@@ -41,20 +48,32 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     if (!view) return 0;
     const now = measure(view);
     const moved = now.offset - last.offset;
+    const grown = now.range - last.range;
+    // When the wheel is turned in the moment in which rows are added above, the browser starts from the position before
+    // that: the view would jump up by their whole height.
+    const isFresh = performance.now() - addition.at < ADDITION_LASTS_MS;
+    if (isFresh && grown === 0 && moved < -view.clientHeight && now.offset <= addition.from) {
+      const { offset } = last;
+      moveTo(view, now.offset + addition.height);
+      return last.offset - offset;
+    }
+    if (moved > 0 && grown > view.clientHeight) {
+      addition = { height: grown, from: last.offset, at: performance.now() };
+    }
     // Rows can change in the moment in which somebody scrolls up from the end. The view must not go back then. Without
     // a hand on the list, a smaller position has another reason: a row has shrunk, such as a recalled message, before
     // others were added.
-    const isByHand = isPushedUp() || (moved < 0 && isHeld());
-    const isEndMoved = now.range !== last.range && !isByHand;
+    const isByHand = push.isOn() || (moved !== 0 && isHeld());
+    const isEndMoved = grown !== 0 && !isByHand;
     last = now;
-    if (isAtEnd.value && isEndMoved) moveTo(view, now.range);
+    if (isAtEnd.value && isEndMoved && distanceToEnd(view) > 0) moveTo(view, now.range);
     isAtEnd.value = isLastListed() && distanceToEnd(view) <= 1;
     return moved;
   }
 
   async function showEnd(): Promise<void> {
     isAtEnd.value = true;
-    pushedUpAt = Number.NEGATIVE_INFINITY;
+    push.end();
     await nextTick();
     isAtEnd.value = true;
     const view = shown();
@@ -80,11 +99,18 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     return offset <= last.range;
   }
 
+  function pushedUp(): void {
+    if (shown()?.scrollTop) push.begin();
+  }
+
   /**
-   * Scroll anchoring is off at the end: when a row moves down there, it would scroll along and look like somebody who
-   * leaves the end.
+   * When a row moves down to the end, those below it move up. Scroll anchoring would follow them, which looks as if
+   * somebody left the end. So there it is only on when rows are added above.
    */
-  watch([element, isAtEnd], ([view]) => view?.style.setProperty("overflow-anchor", isAtEnd.value ? "none" : "auto"));
+  watch([rows, isAtEnd], ([now, isFollowing], [before]) => {
+    const isEndChanged = isFollowing && now.at(-1) !== before.at(-1);
+    element.value?.style.setProperty("overflow-anchor", isEndChanged ? "none" : "auto");
+  });
 
   /** At the very top the browser does not anchor, so the position is restored here. */
   watch(rows, async () => {
@@ -99,28 +125,51 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
   return {
     isAtEnd: readonly(isAtEnd),
     wantedId: readonly(wantedId),
-    isFollowing: () => isAtEnd.value && !isPushedUp(),
+    isFollowing: () => isAtEnd.value && !push.isOn(),
     shown,
     update,
     showEnd,
     showRow,
-    pushedUp(): void {
-      if (shown()?.scrollTop) pushedUpAt = performance.now();
-    },
+    pushedUp,
   };
+}
+
+/**
+ * The time after a turn of the wheel, a key or a click on the scroll bar in which the view moves because of it. A busy
+ * page hears only with its next frame how far the view has moved meanwhile.
+ */
+function usePush() {
+  let isOn = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let frame = 0;
+  function end(): void {
+    isOn = false;
+    clearTimeout(timer);
+    cancelAnimationFrame(frame);
+  }
+  function begin(): void {
+    end();
+    isOn = true;
+    timer = setTimeout(() => {
+      frame = requestAnimationFrame(end);
+    }, PUSH_LASTS_MS);
+  }
+  onScopeDispose(end);
+  return { begin, end, isOn: () => isOn };
 }
 
 /**
  * Answers whether the pointer holds something in the element, as its scroll bar. When the desktop takes the pointer over
  * for a menu or a drag, the page never hears that the button is released.
  */
-function useHeld(element: Ref<HTMLElement | null>): () => boolean {
+function useHeld(element: Ref<HTMLElement | null>, barPressed: () => void): () => boolean {
   let isHeld = false;
   const letGo = () => {
     isHeld = false;
   };
   const pressed = ({ target, button }: PointerEvent) => {
     isHeld = button === 0 && target instanceof Node && element.value?.contains(target) === true;
+    if (isHeld && target === element.value) barPressed();
   };
   const ends = ["pointerup", "pointercancel", "dragstart"] as const;
   addEventListener("pointerdown", pressed, true);
