@@ -1,3 +1,4 @@
+import { setImmediate as otherCalls } from "node:timers/promises";
 import type { Favourite, KeptLink, MessageKeepingCommands } from "../../bridge/commands/messageKeeping.ts";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageFields, MessageRecord } from "../../bridge/message.ts";
@@ -28,6 +29,7 @@ export const favouriteTable = `
   CREATE INDEX favourites_of_person ON favourites (owner, time);`;
 
 const PAGE = 20;
+const HITS_AT_ONCE = 100;
 
 export const keeping: Handlers<MessageKeepingCommands> = {
   "conversation/collectMessages": (asked, context) => {
@@ -60,14 +62,24 @@ export const keeping: Handlers<MessageKeepingCommands> = {
     return { collections: stored.map(favouriteOf) };
   },
 
-  "conversation/searchCollections": ({ keyWords, filter_type = [] }, { organisation, me }) => {
+  // In parts, so that other commands need not wait for thousands of hits.
+  "conversation/searchCollections": async ({ keyWords, filter_type = [] }, { organisation, me }) => {
     const types = JSON.stringify(filter_type);
-    const stored = organisation.rows<StoredFavourite>`
-      SELECT id, type, time, conversation_name AS conversationName, messages FROM favourites
+    const hits = organisation.rows<{ id: number }>`
+      SELECT id FROM favourites
       WHERE owner = ${me} AND instr(caseless(words), caseless(${keyWords.trim()}))
         AND (${types} = '[]' OR type IN (SELECT value FROM json_each(${types})))
       ORDER BY time DESC, id DESC`;
-    return { collections: stored.map(favouriteOf) };
+    const collections: Favourite[] = [];
+    for (let from = 0; from < hits.length; from += HITS_AT_ONCE) {
+      if (from > 0) await otherCalls();
+      const part = JSON.stringify(hits.slice(from, from + HITS_AT_ONCE).map(({ id }) => id));
+      const stored = organisation.rows<StoredFavourite>`
+        SELECT favourites.id, favourites.type, time, conversation_name AS conversationName, messages
+        FROM json_each(${part}) AS hit CROSS JOIN favourites ON favourites.id = hit.value ORDER BY hit.key`;
+      collections.push(...stored.map(favouriteOf));
+    }
+    return { collections };
   },
 
   "conversation/removeCollectedMessage": ({ collectionId }, { organisation, me }) =>
