@@ -5,6 +5,7 @@ import type { PlaceSearch } from "../src/bridge/commands/conversation.ts";
 import type { UserId } from "../src/bridge/ids.ts";
 import { ContentType } from "../src/common/codes/message.ts";
 import type { RoomId } from "../src/engine/conversation/rooms.ts";
+import { seatPeople } from "../src/engine/conversation/seats.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { post } from "../src/engine/message/posting.ts";
 import { organisationIn } from "./app.ts";
@@ -222,6 +223,31 @@ test("all hits are counted and can be reached by scrolling, also after a failure
     if (!(await hasScrolled)) turn = -turn;
   }
   expect([...counts.values()]).toEqual(["210", "210", "1"]);
+});
+
+test("all of many found chats can be reached by scrolling", async () => {
+  const { app } = await signedIn({
+    change: (organisation) =>
+      organisation.commit((change) => {
+        for (let number = 1; number <= 620; number++) {
+          const room = `R:${12_000_000_000_000_000_000n + BigInt(number)}` as RoomId;
+          change.run`INSERT INTO rooms (id, name, owner) VALUES (${room}, ${`周例会 ${number}`}, ${LIN})`;
+          seatPeople(change, room, [LIN]);
+        }
+      }),
+  });
+  const page = await openHistory(app);
+  await rows(page).first().waitFor();
+  await page.keyboard.type("周例会\n");
+  await rows(page).filter({ hasText: "周例会" }).first().waitFor();
+  const seen = new Set<string>();
+  await rows(page).first().hover();
+  await eventually(async () => {
+    await page.mouse.wheel(0, 350);
+    const shown = await rows(page).evaluateAll((all) => all.map(({ id }) => id));
+    for (const id of shown) if (id.startsWith("conversation-")) seen.add(id);
+    expect(seen.size).toBe(620);
+  });
 });
 
 test("the found word is visible in its row, wherever it is in the text", async () => {

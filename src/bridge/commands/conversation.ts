@@ -41,6 +41,8 @@ export interface ConversationListCommands {
       /** Groups that were found by a member: the person who asks, and the member. */
       conversationUserListMap?: Record<ConversationId, readonly [UserId, MatchedMember]>;
       applicationConversationList?: ConversationInRow[];
+      /** Whether there are more conversations than those in the two lists. */
+      hasMorePlaces?: boolean;
       departmentList?: DepartmentRecord[];
       serverDepartmentList?: DepartmentRecord[];
       messageConversations?: ConversationInRow[];
@@ -102,10 +104,12 @@ export interface PlaceSearch {
   endTime?: number;
   isNeedKeyword?: boolean;
   keywords?: { type: "participant" | "groupConversation" | "message" | "file" | "all"; words: string[] }[];
-  /** The next two are for reading on. Only messages of these conversations, */
+  /** The next ones are for reading on. Only messages of these conversations, */
   conversationIds?: ConversationId[];
   /** and only those older than this one. */
   olderThan?: MessageId;
+  /** Only conversations, without the first ones: so many are known. */
+  placesFrom?: number;
 }
 
 /** State of a conversation that only the person who asks can see. */

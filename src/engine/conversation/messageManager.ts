@@ -14,7 +14,8 @@ type Keyword = NonNullable<PlaceSearch["keywords"]>[number];
 /** Whether a word is searched in the names of members, in the name of the group, or in both. */
 type PlaceType = "participant" | "groupConversation" | "all";
 
-const MOST_PLACES = 500;
+/** Conversations in an answer. Pages ask for the next ones where their list ends. */
+const PLACES_AT_ONCE = 500;
 const EVERYBODY = 10_000;
 
 /**
@@ -23,20 +24,19 @@ const EVERYBODY = 10_000;
  */
 export async function searchHistory(asked: PlaceSearch, context: Context) {
   const { organisation, me } = context;
-  const { startTime = 0, endTime = 0, conversationIds, olderThan } = asked;
+  const { startTime = 0, endTime = 0, conversationIds, olderThan, placesFrom = 0 } = asked;
   const { named, search, isAskedOfMessages, placesOf } = conditionsOf(asked, context);
   const { found: hits, isAll } =
-    search.words.length > 0
+    search.words.length > 0 && placesFrom === 0
       ? await findMessages(context, search, olderThan)
       : { found: new Map<RoomId, MessageId[]>(), isAll: true };
 
   const places = conversationIds ? [] : [...named, ...placesOf("all")];
   const hasPlaces = !conversationIds && !isAskedOfMessages && (places.length > 0 || startTime > 0);
-  const found = rowsOfRooms(
-    organisation,
-    me,
-    hasPlaces ? latest(context, places.length > 0 ? common(places) : undefined, startTime, endTime) : [],
-  );
+  const listed = hasPlaces
+    ? latest(context, places.length > 0 ? common(places) : undefined, startTime, endTime, placesFrom)
+    : [];
+  const found = rowsOfRooms(organisation, me, listed.slice(0, PLACES_AT_ONCE));
   const groups = [...hits.values()];
   // One query for all conversations is several times faster than one for each.
   const messages = messagesById(context, me, groups.flat()).map((message) => excerpt(message, search.words));
@@ -44,6 +44,7 @@ export async function searchHistory(asked: PlaceSearch, context: Context) {
   return {
     conversations: found.filter(({ appId }) => appId === undefined),
     applicationConversationList: found.filter(({ appId }) => appId !== undefined),
+    hasMorePlaces: listed.length > PLACES_AT_ONCE,
     messageConversations: rowsOfRooms(organisation, me, [...hits.keys()]),
     conversationToMessageList: groups.map((ids) => ids.flatMap((id) => records.get(id) ?? [])),
     hasMoreMessages: !isAll,
@@ -113,12 +114,16 @@ function roomsWith(context: Context, type: PlaceType, word: string): RoomId[] {
               AND +former.person IN (SELECT value FROM json_each(${people})))))`.map(({ room }) => room);
 }
 
-/** Conversations with messages in this period, the latest first. */
+/**
+ * Conversations with messages in this period: people, then groups, then applications, as they are listed, and of each
+ * kind the latest first. One more than an answer has, if there are more.
+ */
 function latest(
   { organisation, me }: Context,
   rooms: readonly RoomId[] | undefined,
   startTime: number,
   endTime: number,
+  from: number,
 ): RoomId[] {
   const among = JSON.stringify(rooms ?? []);
   return organisation.rows<{ room: RoomId }>`
@@ -126,5 +131,6 @@ function latest(
     WHERE person = ${me} AND (${Number(rooms === undefined)} OR room IN (SELECT value FROM json_each(${among})))
       AND (${startTime} = 0 OR EXISTS (SELECT 1 FROM findable_messages WHERE viewer = ${me}
         AND findable_messages.room = seats.room AND time BETWEEN ${startTime} AND ${endTime || Number.MAX_SAFE_INTEGER}))
-    ORDER BY newest DESC LIMIT ${MOST_PLACES}`.map(({ room }) => room);
+    ORDER BY room NOT GLOB 'S:*', room NOT GLOB '[RE]:*', newest DESC, room
+    LIMIT ${PLACES_AT_ONCE + 1} OFFSET ${from}`.map(({ room }) => room);
 }

@@ -307,7 +307,8 @@ test("several conditions must all be met", async () => {
   expect(await search([{ type: "participant", words: ["杜衡之", "陈志远"] }, said])).toEqual([[], []]);
 
   const [places, found] = await search([], Math.floor(Date.now() / 1000) - 60);
-  expect([places!.slice(0, 2), found]).toEqual([[withDu, withChen], []]);
+  const groups = places!.filter((id) => id.startsWith("R:"));
+  expect([groups.slice(0, 2), found]).toEqual([[withDu, withChen], []]);
   expect(await search([], Math.floor(Date.now() / 1000) + 60)).toEqual([[], []]);
 });
 

@@ -19,8 +19,8 @@ export type FoundRow =
       isBelowTitle: boolean;
     }
   | { type: "hit"; id: string; conversation: ConversationInRow; message: PageMessage }
-  /** Loads further rows when it comes into sight: hits of this group, or other conversations. */
-  | { type: "more"; id: string; group?: HitGroup };
+  /** Loads further rows when it comes into sight: hits of this group, conversations, or groups of hits. */
+  | { type: "more"; id: string; of: HitGroup | "places" | "groups" };
 
 /** The conversation for the tabs beside the results. */
 export interface HistorySelection {
@@ -32,7 +32,7 @@ export interface HistorySelection {
 
 /** `folded`: conversations whose hits are hidden. */
 export function rowsOf(found: Found, folded: ReadonlySet<ConversationId>): FoundRow[] {
-  const { conversations = [], applicationConversationList: apps = [], groups, others } = found;
+  const { conversations = [], applicationConversationList: apps = [], hasMorePlaces, groups, others } = found;
   const section = (id: string, title: string, rows: FoundRow[]): FoundRow[] =>
     rows.length > 0 ? [{ type: "title", id, title }, ...rows] : [];
   const hitRows = groups.flatMap((group, at): FoundRow[] => {
@@ -44,14 +44,15 @@ export function rowsOf(found: Found, folded: ReadonlySet<ConversationId>): Found
     return [
       head,
       ...hits.map((message): FoundRow => ({ type: "hit", id: `hit-${message.messageId}`, conversation, message })),
-      ...(count && count > hits.length ? [{ type: "more", id: `more-${id}`, group } as const] : []),
+      ...(count && count > hits.length ? [{ type: "more", id: `more-${id}`, of: group } as const] : []),
     ];
   });
-  if (others.size > 0) hitRows.push({ type: "more", id: "more" });
+  if (others.size > 0) hitRows.push({ type: "more", id: "more", of: "groups" });
   return [
     ...section("title-people", t("联系人"), conversations.filter(isSingleConversation).map(conversationRow)),
     ...section("title-groups", tc("群聊", 2), conversations.filter(isGroupConversation).map(conversationRow)),
     ...section("title-apps", t("应用"), apps.map(conversationRow)),
+    ...(hasMorePlaces ? [{ type: "more", id: "more-places", of: "places" } as const] : []),
     ...section("title-hits", t("聊天记录"), hitRows),
   ];
 }

@@ -17,7 +17,7 @@ export interface HitGroup {
   count: number | undefined;
 }
 
-export interface Found extends Pick<Answer, "conversations" | "applicationConversationList"> {
+export interface Found extends Pick<Answer, "conversations" | "applicationConversationList" | "hasMorePlaces"> {
   groups: readonly HitGroup[];
   /** Further conversations with hits, and their numbers. */
   others: ReadonlyMap<ConversationId, number>;
@@ -109,12 +109,29 @@ export function useFinding(conditions: () => readonly Condition[]) {
     }));
   }
 
-  async function ask(more: Pick<PlaceSearch, "conversationIds" | "olderThan">): Promise<Answer | undefined> {
+  async function ask(
+    more: Pick<PlaceSearch, "conversationIds" | "olderThan" | "placesFrom">,
+  ): Promise<Answer | undefined> {
     const asked = question!;
     const { code, data } = await requestInTime("conversation/searchUserAndConver", { ...asked, ...more });
     if (asked !== question) return undefined;
     isCutOff.value = code !== 0;
     return code === 0 ? data : undefined;
+  }
+
+  /** Loads the next conversations that were found themselves. */
+  async function readPlaces(): Promise<void> {
+    const { conversations = [], applicationConversationList: apps = [] } = finding.value?.found ?? {};
+    const answer = await ask({ placesFrom: conversations.length + apps.length });
+    if (!answer) return;
+    // A conversation with a new message has moved up meanwhile, and others down.
+    const known = new Set([...conversations, ...apps].map(({ conversationId }) => conversationId));
+    const added = (list: ConversationInRow[] = []) => list.filter(({ conversationId }) => !known.has(conversationId));
+    change(() => ({
+      conversations: [...conversations, ...added(answer.conversations)],
+      applicationConversationList: [...apps, ...added(answer.applicationConversationList)],
+      hasMorePlaces: answer.hasMorePlaces,
+    }));
   }
 
   /** Loads older hits of a conversation. */
@@ -184,5 +201,5 @@ export function useFinding(conditions: () => readonly Condition[]) {
     isCutOff.value = false;
     if (finding.value?.found.groups.some((group) => group.count === undefined)) count();
   }
-  return { finding, isWaiting, hasFailed, findAgain: find, isCutOff, readOn, readFurther, tryAgain };
+  return { finding, isWaiting, hasFailed, findAgain: find, isCutOff, readPlaces, readOn, readFurther, tryAgain };
 }
