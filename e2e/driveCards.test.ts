@@ -114,7 +114,7 @@ test("requests for access are answered on their cards or in the panel, each by i
   const cardIn = (page: Page, name: string) => messages(page).filter({ hasText: name });
   await cardIn(page, "迁移方案").getByRole("button", { name: "同意" }).waitFor();
   await cardIn(page, "回退步骤").getByText("申请访问").click();
-  const panel = page.getByRole("dialog", { name: "申请权限" });
+  const panel = page.getByRole("dialog", { name: "权限申请" });
   await panel.getByRole("button", { name: "可下载" }).click();
   await choose(app, "可编辑");
   await panel.getByRole("button", { name: "同意" }).click();

@@ -108,6 +108,8 @@ test("a department's application is available to everybody below it, also to new
   const agentId = String(3_000_000 + REPAIRS);
   const userList = ["nobody", "linxiaoyu", inside];
   const seen = async () => (await lin.ask("workbench/checkAgentUsersVisible", { userList, agentId })).data;
+  const unknown = await lin.ask("workbench/checkAgentUsersVisible", { userList, agentId: "7" });
+  expect(unknown).toMatchObject({ code: 1, message: "找不到此应用" });
   expect(await seen()).toEqual({
     visible_list: [inside],
     invisible_list: ["linxiaoyu"],

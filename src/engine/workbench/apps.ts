@@ -1,4 +1,5 @@
 import type { AppId, AppMenuItem, WorkbenchApp } from "../../bridge/workbench.ts";
+import { i18n } from "../../common/translator.ts";
 import { WorkbenchAppId } from "../../common/workbench.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
@@ -58,7 +59,7 @@ export function chosenApps({ organisation, me }: Asked): AppId[] {
 /** The application that web pages know by this number. */
 export function appOfAgent({ organisation }: Pick<Asked, "organisation">, agent: number | string): AppId {
   const app = organisation.row<{ id: AppId }>`SELECT id FROM apps WHERE agent = ${Number(agent)}`;
-  if (!app) throw new Refusal(FAILED);
+  if (!app) throw new Refusal(FAILED, i18n.t("找不到此应用"));
   return app.id;
 }
 
