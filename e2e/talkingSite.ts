@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { text } from "node:stream/consumers";
 import { onTestFinished } from "vitest";
-import { eventually } from "./eventually.ts";
+import { eventually, PATIENCE_MS } from "./eventually.ts";
 
 /** `call` resolves with the client's answer. */
 const page = (content: string) => `<!doctype html><title>${content ? "Page" : "Frame"}</title>${content}<script>
@@ -20,7 +20,7 @@ const page = (content: string) => `<!doctype html><title>${content ? "Page" : "F
 
 export interface TalkingSite {
   origin: string;
-  /** Runs the script in the page that was opened last at this path. */
+  /** Runs the script in the page that was opened last at this path. Without an answer the error names the script. */
   run(path: string, script: string): Promise<unknown>;
 }
 
@@ -66,7 +66,8 @@ export async function talkingSite(
       const answer = Promise.withResolvers<unknown>();
       answers.set(path, answer);
       page.end(script);
-      return answer.promise;
+      const noAnswer = setTimeout(() => answer.reject(new Error(`The page has not answered ${script}`)), PATIENCE_MS);
+      return answer.promise.finally(() => clearTimeout(noAnswer));
     },
   };
 }

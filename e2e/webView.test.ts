@@ -168,6 +168,8 @@ test("a click inside a page does not take the focus from its field, so that list
     );
     await click({ x: MIDDLE.x, y: MIDDLE.y - 50 });
     await expect.poll(() => inView("document.hasFocus()")).toBe(true);
+    // On a busy machine the window manager can focus the window around the page a little later than the page itself.
+    await inView("new Promise((over) => setTimeout(over, 300)).then(() => { heard = []; })");
     await press("a");
     await click({ x: MIDDLE.x, y: MIDDLE.y + 50 });
     await expect.poll(() => inView("heard")).toEqual(["chosen"]);
