@@ -155,6 +155,18 @@ test("an application's chat open in two windows has the same messages, draft and
   await expect.poll(unread).toBe(0);
 });
 
+test("whoever writes to an application goes on writing after a look at another tab of the workbench", async () => {
+  const { page } = await signedIn({ change: withMenu });
+  await showInWorkbench(page);
+  await menuBar(page).getByRole("button", { name: "切换到输入框" }).click();
+  await field(page).waitFor();
+  await page.getByRole("tablist").getByRole("tab").first().click();
+  await field(page).waitFor({ state: "hidden" });
+  await page.getByRole("tab", { name: "青禾助手" }).click();
+  await field(page).and(page.locator(":focus")).waitFor();
+  expect(await menuBar(page).count()).toBe(0);
+});
+
 test("if one of three chats refuses a message forwarded from an application's chat, it is named", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
