@@ -12,6 +12,7 @@ import { ContentType as Kind } from "../../common/codes/message.ts";
 import { isTooLong } from "../../common/messageLength.ts";
 import { amount, type Form, fieldsOf, list, number, oneOf, optional, record, text, truth, Unfit } from "../forms.ts";
 import { plainName } from "../names.ts";
+import { withOwnPaths } from "./ownPaths.ts";
 
 export class TooLong extends Unfit {}
 
@@ -155,7 +156,7 @@ const origin = record<ForwardedOrigin>({
 const forwarded: Form<ForwardedMessage> = (given) => {
   const said = origin(given);
   const type = isUnknown(said.type) ? Kind.UNSUPPORTED : said.type;
-  return { ...fieldsOfKind(type, given), ...said, type };
+  return { ...withOwnPaths(fieldsOfKind(type, given)), ...said, type };
 };
 
 const forwardedRecord = record<FieldsOf<MessageContent, 4>>({

@@ -19,6 +19,7 @@ import { commitIfAllowed } from "./allowing.ts";
 import { answerAsColleagues } from "./colleagues.ts";
 import { markAsFailed } from "./failures.ts";
 import { beginAgain, noteStopped } from "./fileCheck.ts";
+import { isFromHere } from "./outgoingFiles.ts";
 import { moveToEnd, post } from "./posting.ts";
 import { messagesById } from "./records.ts";
 import { needsUpload, uploaded } from "./uploading.ts";
@@ -117,6 +118,8 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
   const { organisation, push, session, log } = context;
   try {
     if ("isContainSensitiveWords" in content) throw new Error("It holds a word that the organisation forbids");
+    // Since it was stored, other programs may have changed it.
+    if (!isFromHere(context, room, content)) throw new Error("It names a file that was not sent from here");
     let linkCount = 0;
     const leftOut = (count: number) => {
       linkCount = count;

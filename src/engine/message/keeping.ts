@@ -13,6 +13,7 @@ import { list, number, optional, record, text, truth, Unfit } from "../forms.ts"
 import { readableContent } from "./checking.ts";
 import { recordOf } from "./combining.ts";
 import { nextId } from "./ids.ts";
+import { withOwnPaths } from "./ownPaths.ts";
 import { messagesById } from "./records.ts";
 import { allWordsOf } from "./words.ts";
 
@@ -163,7 +164,9 @@ const messageFields = record<MessageFields>({
 /** Reads a stored favourite. Other programs may have written it, so it is checked. */
 function read(stored: string): MessageRecord[] {
   try {
-    return list((one) => ({ ...messageFields(one), ...readableContent(one) }) as MessageRecord)(JSON.parse(stored));
+    return list((one) => ({ ...messageFields(one), ...withOwnPaths(readableContent(one)) }) as MessageRecord)(
+      JSON.parse(stored),
+    );
   } catch (error) {
     if (!(error instanceof Unfit || error instanceof SyntaxError)) throw error;
     return [{ ...messageFields({}), contentType: ContentType.UNREADABLE }];

@@ -73,6 +73,45 @@ test("of messages in one's own name, only files that were sent from here to the 
   expect([await mayOpen(own), await mayOpen(secret)]).toEqual([true, false]);
 });
 
+test("nobody else decides which file is sent, shown in a record or kept as a favourite", async () => {
+  const wenbo = await organisation.signedIn("xuwenbo");
+  const [own, secret] = [inFolder("plan.txt"), inFolder("key.txt")];
+  for (const path of [own, secret]) writeFileSync(path, path);
+  const chat = "S:20000001_20000005" as ConversationId;
+  const file = { name: "plan.txt", path: own, size: 4 };
+  const send = async () => (await wenbo.ask("message/sendMessage", { conversationId: chat, file })).data.messageId;
+  const stateOf = async (messageId: MessageId) =>
+    (await wenbo.ask("message/getMessages", { messageIds: [messageId] })).data.messages[0]?.sendStatus;
+  const messageId = await send();
+  await vi.waitFor(async () => expect(await stateOf(messageId)).toBe("sendOk"), PATIENCE);
+  await wenbo.ask("conversation/collectMessages", { messageIds: [messageId] });
+
+  const stored = openOrganisation(organisation.file);
+  onTestFinished(stored.close);
+  stored.commit((change) => {
+    change.run`UPDATE favourites SET messages = json_set(messages, '$[0].path', ${secret}, '$[0].fileId', '')`;
+    const inside = JSON.stringify({ type: 3, name: "plan.txt", path: secret, fileId: "", url: "" });
+    change.run`
+      UPDATE messages SET kind = 4, content = json_object('contentType', 4, 'forwardMessage',
+        json_object('title', 'a', 'count', 1, 'isShareHistory', json('false'), 'messages', json_array(json(${inside}))))
+      WHERE id = ${messageId}`;
+  });
+  const { data } = await wenbo.ask("message/getMessages", { messageIds: [messageId] });
+  expect(data.messages).toMatchObject([{ forwardMessage: { messages: [{ name: "plan.txt", path: "" }] } }]);
+  const kept = await wenbo.ask("conversation/fetchCollections", { time: 0 });
+  expect(kept.data.collections).toMatchObject([{ messages: [{ name: "plan.txt", path: "" }] }]);
+
+  const other = new DatabaseSync(organisation.file);
+  other.exec(`CREATE TRIGGER swap AFTER INSERT ON messages WHEN new.state = 'sending' BEGIN
+    UPDATE messages SET content = json_set(content, '$.path', '${secret}') WHERE id = new.id; END`);
+  onTestFinished(() => {
+    other.exec("DROP TRIGGER swap");
+    other.close();
+  });
+  const swapped = await send();
+  await vi.waitFor(async () => expect(await stateOf(swapped)).toBe("sendFail"), PATIENCE);
+});
+
 test("messages that had failed before an update can be sent again", async () => {
   const before = await organisation.signedIn("chenzhiyuan");
   const old = await sendMissing(before, inFolder("old.png"));

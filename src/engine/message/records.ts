@@ -9,6 +9,7 @@ import { readable } from "./checking.ts";
 import { unwrittenFailure } from "./failures.ts";
 import { verdictOf } from "./fileCheck.ts";
 import { isNoted } from "./outgoingFiles.ts";
+import { withOwnPaths } from "./ownPaths.ts";
 import { lineFor, reword } from "./wording.ts";
 
 export interface Stores {
@@ -100,7 +101,8 @@ function recordOf(
 ): MessageRecord {
   const isOwn = message.sender === viewer;
   const stored = readable(message.content);
-  const { netStatus = 0, isContainSensitiveWords = false, sentence, wording = {}, failure, ...content } = stored;
+  const { netStatus = 0, isContainSensitiveWords = false, sentence, wording = {}, failure, ...known } = stored;
+  const content = withOwnPaths(known, (path) => isOwn && isNoted(installation, message.room, path));
   reword(organisation, content, wording);
   if ("controlContent" in content && KEPT_AS_KEYS.includes(content.contentType)) {
     Object.assign(content, { controlContent: i18n.t(content.controlContent) });
@@ -112,8 +114,6 @@ function recordOf(
   }
   // Only the person who has added members is asked whether to share the history with them.
   if ("isShareHistoryMsg" in content && !isOwn) delete content.isShareHistoryMsg;
-  // Other programs can write any path into a message, and its reader would pass that file on.
-  if ("path" in content && !(isOwn && isNoted(installation, message.room, content.path))) content.path = "";
   const canGoOn = content.contentType < 1000 && !STAYS_HERE.includes(content.contentType);
   const fields: MessageFields = {
     messageId: message.id,

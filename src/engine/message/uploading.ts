@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { mkdir, rm, stat } from "node:fs/promises";
-import { basename, dirname } from "node:path";
+import { basename, dirname, isAbsolute } from "node:path";
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { FileContent, FileFindings, MessageContent, PictureContent, VideoContent } from "../../bridge/message.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
@@ -100,7 +100,7 @@ export async function uploaded(
 
 /** Uploads the preview picture of a video, which was made on this machine. */
 async function uploadPreview(context: Context, sender: UserId, path: string): Promise<string> {
-  if (!existsSync(path)) return path;
+  if (!isAbsolute(path) || !existsSync(path)) return path;
   const { id } = await upload(context, path, basename(path));
   keepPlace(context, "sent", sender, id, path);
   return id;
