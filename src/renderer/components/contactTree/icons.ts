@@ -1,9 +1,6 @@
 import { NodeKind } from "../../lib/directory/nodes.ts";
 import { STAR } from "../lineIcon/signs.ts";
 
-export const CLOSED = "m9 18 6-6-6-6";
-export const OPEN = "m6 9 6 6 6-6";
-
 const GROUP =
   "M2.992 16.342a2 2 0 0 1 .094 1.167l-1.065 3.29a1 1 0 0 0 1.236 1.168l3.413-.998a2 2 0 0 1 1.099.092 10 10 0 1 0-4.777-4.719";
 const APPLICATION = "M2 21a8 8 0 0 1 13.292-6M15 8a5 5 0 1 1-10 0 5 5 0 0 1 10 0M19 16v6M22 19h-6";

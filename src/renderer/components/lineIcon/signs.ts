@@ -5,8 +5,11 @@ export const STAR =
 /** For companies and names that were verified. */
 export const VERIFIED = "M9 12l2 2 4-4M21 12a9 9 0 1 1-18 0 9 9 0 0 1 18 0";
 
-/** Opens more of the same kind. */
 export const FORTH = "m9 18 6-6-6-6";
+export const BACK = "m15 18-6-6 6-6";
+export const DOWN = "m6 9 6 6 6-6";
+/** Closes, clears or removes. */
+export const CROSS = "M18 6 6 18M6 6l12 12";
 
 /** Opens a window of its own. */
 export const OWN_WINDOW = "M21 13v6a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V5a2 2 0 0 1 2-2h6M21 3l-9 9M15 3h6v6";
