@@ -4,6 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { field, messages, openChat } from "./chatting.ts";
+import { pageOf } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
@@ -74,6 +75,20 @@ test("a picker whose code was loaded ahead has the keys before the next one arri
     return document.activeElement?.matches("dialog input");
   });
   expect(hasKeys).toBe(true);
+});
+
+test("a word typed right behind the button of the message manager is searched there, however late its window is", async () => {
+  const { app, page } = await inSlowGroup();
+  await page.context().route(/HistoryWindow[^/]*\.js$/, async (route) => {
+    await sleep(LATE_MS);
+    await route.continue();
+  });
+  await page.getByRole("button", { name: "消息管理器" }).click();
+  await press(..."lvsi");
+  const manager = await pageOf(app, "消息管理器");
+  await press(..."yao");
+  await expect.poll(() => focused(manager).inputValue()).toBe("lvsiyao");
+  await nothingWasWritten(page);
 });
 
 test("past messages that are closed again before they are there leave the keys to the text box", async () => {

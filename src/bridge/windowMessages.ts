@@ -70,6 +70,8 @@ export interface WindowMessages
   /** Opens the address in a tab of the workbench. */
   openBlankNewUrlInWorkBench: [url: string];
 
+  /** What somebody has typed in another window for the field of this one. */
+  typedAhead: [typed: TypedAhead];
   /** A text that another window has for the person. */
   showToast: [tips: string];
   showRemoteTip: [show: boolean, tip?: RemoteTip];
@@ -97,6 +99,9 @@ export interface WindowQuestions {
 type QuestionMessages = {
   [Name in keyof WindowQuestions]: [asker: WindowId, answer: CallbackObject, ...args: WindowQuestions[Name]["args"]];
 };
+
+/** Texts, and the keys between them. */
+export type TypedAhead = (string | Pick<KeyboardEventInit, "key" | "code" | "shiftKey">)[];
 
 export interface PageComponent {
   component: WindowRoute;

@@ -1,4 +1,7 @@
 import { computed, nextTick, shallowRef } from "vue";
+import type { WindowId } from "../../bridge/ids.ts";
+import { ipcInvokeWindow, ipcSendMsgByWinId } from "../../bridge/pageHelpers.ts";
+import type { TypedAhead } from "../../bridge/windowMessages.ts";
 import { makeStandIn, type StandIn } from "./standIn.ts";
 import { beforeModal, topDialog } from "./topLayer.ts";
 
@@ -10,6 +13,7 @@ import { beforeModal, topDialog } from "./topLayer.ts";
 
 /** Longer than a busy page needs to draw what is loaded. */
 const DRAWN_WITHIN_MS = 2000;
+const LOOKS_EVERY_MS = 20;
 /** Whoever pauses that long has seen that the field does not come. */
 const PAUSE_MS = 800;
 /** Keys that do something with the text before them. */
@@ -58,6 +62,42 @@ export async function leadToField<Answer>(open: () => Promise<Answer>): Promise<
 }
 
 /**
+ * The same for a field in another window, which gets the keys only once it is shown: what was typed here by then goes
+ * there. `opening` answers the id of that window.
+ */
+export async function leadToWindow(opening: Promise<WindowId | undefined>): Promise<void> {
+  if (!globalThis.document?.hasFocus()) return;
+  const left = new Promise((resolve) => addEventListener("blur", resolve, { once: true }));
+  await leadToField(async () => {
+    const id = await opening.catch(() => undefined);
+    if (!id) return;
+    await Promise.race([left, hasKeys(id)]);
+    if (!awaited.value || !standIn) return;
+    const typed = [...awaited.value.typed.splice(0), standIn.takeText()].map((one) =>
+      typeof one === "string" ? one : { key: one.key, code: one.code, shiftKey: one.shiftKey },
+    );
+    if (typed.some(Boolean)) ipcSendMsgByWinId(id, "typedAhead", typed);
+    leaveField();
+  });
+}
+
+async function hasKeys(window: WindowId): Promise<void> {
+  const latest = performance.now() + DRAWN_WITHIN_MS;
+  while (performance.now() < latest && !(await ipcInvokeWindow(window, "isFocused"))) {
+    await new Promise((resolve) => setTimeout(resolve, LOOKS_EVERY_MS));
+  }
+}
+
+/** Takes what was typed for a field of this window before it had the keys. */
+export function takeFromWindow(sent: TypedAhead): void {
+  const typed = sent.map((one) =>
+    typeof one === "string" ? one : new KeyboardEvent("keydown", { ...one, bubbles: true, cancelable: true }),
+  );
+  if (awaited.value) awaited.value.typed.unshift(...typed);
+  else if (document.activeElement?.matches(TEXT_FIELDS)) enter(typed);
+}
+
+/**
  * Calls `focus`, which focuses a field that has opened. If it was awaited, it gets what was typed meanwhile, as soon as
  * an input method has finished its word.
  */
@@ -97,7 +137,11 @@ async function handOver(): Promise<void> {
   if (standIn.hasFocus()) return; // a hidden field cannot have it
   const typed = [...own.typed, standIn.remove()];
   awaited.value = undefined;
-  // The next real key comes after all of these, because nothing here waits for more than the page's own updates.
+  await enter(typed);
+}
+
+/** The next real key comes after all of these, because nothing here waits for more than the page's own updates. */
+async function enter(typed: Awaited["typed"]): Promise<void> {
   for (const one of typed) {
     if (typeof one !== "string") press(one);
     else if (one) document.execCommand("insertText", false, one);

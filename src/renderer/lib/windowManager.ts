@@ -12,6 +12,7 @@ import { ipcRenderToMain, setTopBarWithType } from "../../bridge/windowEvent.ts"
 import type { WindowOperations } from "../../bridge/windowOperations.ts";
 import type { NewsOf, WindowParams } from "../../bridge/windowParams.ts";
 import { WindowType } from "../../common/windowConfig.ts";
+import { leadToWindow } from "./typingAhead.ts";
 
 type Operations = WindowOperations<CallbackObject>;
 type OnClose = () => void;
@@ -23,7 +24,7 @@ export const windowManager = {
   isOpen: async (type: WindowType) => Boolean(await ask("isOpenWithType", type)),
   closeWinWithType: (types: WindowType | WindowType[]) => ask("closeWin", ...[types].flat()),
 
-  showHistoryWin: (keyword?: NewsOf<"history">) => ask("showHistoryWin", { param: keyword }),
+  showHistoryWin: (keyword?: NewsOf<"history">) => askToType("showHistoryWin", { param: keyword }),
   showReadInfoWin: (message: WindowParams["readInfo"]) => ask("showReadInfoWin", message),
   showSettingWin: (params: WindowParams["setting"] = {}) => ask("showSettingWin", params),
   showAboutWin: () => ask("showAboutWin"),
@@ -48,8 +49,8 @@ export const windowManager = {
   showVerifyRealNameWin: (onClose?: OnClose) => ask("showVerifyRealNameWin", { closeCb: callback(onClose) }),
   showAuthWin: (options: AuthorisationParams) => ask("showAuthWin", options),
   showContactAddWin: (options: ContactRequestParams) => ask("showContactAddWin", options),
-  showChatSelector: (param: ChatSelection) => ask("showChatSelector", { param }),
-  showContactSelector: (param: ContactSelection) => ask("showContactSelector", { param }),
+  showChatSelector: (param: ChatSelection) => askToType("showChatSelector", { param }),
+  showContactSelector: (param: ContactSelection) => askToType("showContactSelector", { param }),
   showMiniChatSelector: (param: DocumentChatSelection) => ask("showMiniChatSelector", { param }),
   showEmotionPicker: (place: Point) => ask("showEmotionPicker", place),
   /** Shows a short text beside an element. It disappears by itself. */
@@ -108,6 +109,13 @@ async function ask<Name extends keyof Operations>(
 ): Promise<WindowId | undefined> {
   const answer = await ipcInvoke("invoke_window_manager", { [operation]: args });
   return (answer as Record<string, WindowId | undefined>)[operation];
+}
+
+/** For windows that begin with a search field: people type for it at once. */
+function askToType<Name extends keyof Operations>(operation: Name, ...args: Operations[Name]) {
+  const opening = ask(operation, ...args);
+  leadToWindow(opening);
+  return opening;
 }
 
 type CallWindowMessage =
