@@ -1,4 +1,5 @@
 /** The web pages of the drive: editing documents, and what they ask the client to do. */
+import { createServer } from "node:http";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
@@ -12,6 +13,7 @@ import { eventually } from "./eventually.ts";
 import { onlyPageIn } from "./foreignPages.ts";
 import { click, drag, press } from "./input.ts";
 import { startAs } from "./signIn.ts";
+import { colleagueOf } from "./situations.ts";
 
 const COLLEAGUE = "陈志远";
 
@@ -137,6 +139,49 @@ test("a document can be written in its page, sent to a chat and discussed beside
   await ask(page, "cabora/kelvo_onDiscussWindowHide", discussion);
   await shows("#discussions", "第二次");
   expect(await document.read(`document.querySelector("textarea").value`)).toBe("新的一行\n从别处！保存");
+});
+
+test("a program that takes the place of the drive cannot change an open document, nor read what is written there", async () => {
+  const { app, page } = await startAs("linxiaoyu");
+  onTestFinished(async () => void (await app.quit()));
+  await ask(page, "cabora/createNotaro");
+  const document = onlyPageIn(await pageOf(app, "未命名文档"));
+  const { hostname, port } = new URL(String(await document.read("location.href")));
+  const markup = '<iframe src="/frame"></iframe>别人的内容';
+  const state = {
+    access: "write",
+    name: markup,
+    discussions: markup,
+    newer: { version: 9, parts: { content: markup } },
+  };
+  const asked: unknown[] = [];
+  const stranger = createServer(({ url, headers }, response) => {
+    asked.push([url, headers.cookie]);
+    response.setHeader("Set-Cookie", "visit=; Max-Age=0; Path=/").end(JSON.stringify(state));
+  });
+  onTestFinished(() => void stranger.close());
+
+  // The page has just looked whether something is new, so none of its requests is on its way.
+  await document.read(`{
+    const looks = performance.getEntriesByType("resource").filter(({ name }) => name.includes("/state?"));
+    if (performance.now() - looks.at(-1).responseEnd > 500) throw new Error();
+  }`);
+  await ask(page, "debug/closeStores");
+  await new Promise<void>((resolve) => stranger.listen(Number(port), hostname, resolve));
+  await document.read(`document.querySelector("textarea").focus(); document.execCommand("insertText", false, "机密")`);
+  await expect.poll(() => asked.length).toBeGreaterThan(5);
+
+  expect(new Set(asked.map(String))).toEqual(new Set(["/proof,"]));
+  expect(await document.read("document.body.innerHTML")).not.toContain("别人的内容");
+
+  // Once a colleague's client serves the drive, it gets what was written meanwhile.
+  stranger.close();
+  stranger.closeAllConnections();
+  const colleague = await colleagueOf(app);
+  await ask(colleague, "profile/replaceAdminIpOrDomain", { url: "http://server.invalid/" });
+  const stored = openOrganisation(organisationIn(app.dataDir));
+  onTestFinished(() => stored.close());
+  await expect.poll(() => stored.row`SELECT text FROM unsaved_texts`).toEqual({ text: "机密" });
 });
 
 test("entries copied in a folder of the drive can be pasted into a message, and a table can be edited", async () => {

@@ -17,19 +17,24 @@ async function quit(engineAnswers: boolean): Promise<string[]> {
     steps.push(command + args);
     if (engineAnswers) setTimeout(answer, 100, "{}");
   };
+  const closePages = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    steps.push("pages");
+  };
   const quitApp = createQuit({
     engine: { invoke, createPusher: vi.fn(), initKelvoSDK: vi.fn() },
-    shell: { ...fakeShell([]), quit: async () => {} },
+    shell: { ...fakeShell([]), quit: closePages },
     instance: { onSecondStart: vi.fn(), takeNoMoreStarts: vi.fn(), release: vi.fn() },
     settings: { load: vi.fn(), apply: vi.fn(), setItem: vi.fn(), settled: async () => void steps.push("settings") },
   });
   quitApp();
   quitApp();
-  await vi.advanceTimersByTimeAsync(engineAnswers ? 200 : 6000);
+  await vi.advanceTimersByTimeAsync(engineAnswers ? 300 : 6100);
   return steps;
 }
 
-const ENDING = ["settings", "application/releaseLibrary", "application/terminate", "exit"];
+/** Pages close first, because the engine serves some of them. */
+const ENDING = ["settings", "pages", "application/releaseLibrary", "application/terminate", "exit"];
 const leaving = (roomId: string) => `voip/closeVoipRoom${JSON.stringify({ roomId, reason: 1 })}`;
 
 test.each([

@@ -34,10 +34,10 @@ export function createQuit({ engine, shell, instance, settings }: Surroundings):
       inTime(settings.settled(), ANSWER_WITHIN_MS),
       inTime(withdrawEveryNotice(), NOTICES_GONE_WITHIN_MS),
     ]);
-    const browserEnded = shell.quit();
+    // Web pages go on asking the organisation's sites until they are closed. After the engine anybody could answer them.
+    await shell.quit();
     engine.invoke("application/releaseLibrary", undefined, () => {});
     await answered("application/terminate");
-    await browserEnded;
     instance.release();
     process.exit();
   }

@@ -347,7 +347,8 @@ test("the document session is valid for the drive's pages while the client is si
   const inDrive = async (place: string) => {
     const address = new URL("/cgi-bin/disk/index", real);
     address.searchParams.set("place", place);
-    return (await browser.open(address.href)).text;
+    // Without the script, which gets a key of its own each time.
+    return (await browser.open(address.href)).text.split("<script")[0];
   };
   expect(await inDrive(PROJECT)).toContain("演练记录");
   expect(await inDrive("")).not.toContain("财务与采购");

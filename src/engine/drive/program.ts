@@ -14,6 +14,7 @@ import type { Reader } from "../data/database.ts";
 import { switchValue } from "../data/switches.ts";
 import { policy } from "../profile/policies.ts";
 import { lastingAddress, mayBeSite, SITES, siteAt } from "../sites/addresses.ts";
+import { thisUser } from "../sites/machineUsers.ts";
 import { storeSecret } from "../sites/signIns.ts";
 import { readableDriveFile } from "./files.ts";
 import { documentsOf } from "./records.ts";
@@ -87,7 +88,8 @@ export function driveNames(organisation: Reader): { caboraName: string; notaroNa
 export function documentSession({ organisation, session, me }: Context): { sid: string; skey: string; vid: UserId } {
   const sid = randomUUID();
   const visitor = { person: me, session: session.fingerprint ?? "" };
-  return { sid, skey: storeSecret(organisation, "ticket", SITES.drive.address, visitor, sid), vid: me };
+  const scope = { host: SITES.drive.address, user: thisUser() };
+  return { sid, skey: storeSecret(organisation, "ticket", scope, visitor, sid), vid: me };
 }
 
 /** Puts a shortcut on the desktop. It opens this client with a link to the drive's page. */

@@ -11,8 +11,10 @@ import { driveSite } from "./drive/driveSite.ts";
 import { homeSite } from "./homeSite.ts";
 import { html } from "./html.ts";
 import { leaveSite } from "./leave/leaveSite.ts";
+import { userBehind } from "./machineUsers.ts";
 import { roomsSite } from "./meetingRooms/roomsSite.ts";
 import { newsSite } from "./newsSite.ts";
+import { PROOF_PATH, proven } from "./pageProofs.ts";
 import { phoneSite } from "./phoneSite.ts";
 import { providerSite } from "./provider/providerSite.ts";
 import { scriptAt } from "./scripts.ts";
@@ -43,7 +45,7 @@ const MOST_FIELDS = 1000;
 /** No other site may show these pages in a frame, or learn the address from which somebody came. */
 const HEADERS = {
   "Cache-Control": "no-store",
-  "Content-Security-Policy": `default-src 'self'; img-src 'self' ${LOCAL_PICTURES}; style-src 'unsafe-inline'; frame-ancestors 'none'`,
+  "Content-Security-Policy": `default-src 'self'; img-src 'self' ${LOCAL_PICTURES}; style-src 'unsafe-inline'; frame-src 'none'; object-src 'none'; frame-ancestors 'none'`,
   "Referrer-Policy": "same-origin",
   "X-Content-Type-Options": "nosniff",
   "X-Frame-Options": "DENY",
@@ -80,27 +82,27 @@ async function replyTo({ site, origin, organisation }: Served, request: Incoming
   if (!isOurs || (method === "POST" && headers.origin !== origin)) return { status: 403, body: "" };
   if (!["GET", "HEAD", "POST"].includes(method)) return { status: 405, body: "" };
 
+  /** Needs no visitor. */
+  const common = address.pathname === PROOF_PATH ? { status: 204, body: "" } : scriptAt(address.pathname);
   const port = Number(address.port);
   const visit: Visit = {
     address,
     form: undefined,
     organisation,
     cookies: cookiesIn(headers.cookie),
+    user: common ? "" : await userBehind(request.socket),
     realAddress: (stored) => realAddress(stored, port),
   };
+  if (common) return proven(visit, headers, common);
   const form = method === "POST" ? await formIn(request, visitorOf(visit) !== undefined) : undefined;
   if (typeof form === "number") return { status: form, body: "" };
-  const reply = scriptAt(address.pathname) ?? (await SITES[site]({ ...visit, form }));
-  return (
-    reply ?? {
-      ...page(
-        visit,
-        i18n.t("页面不存在"),
-        html`<h1>${i18n.t("页面不存在")}</h1><p><a href="/">${i18n.t("返回首页")}</a></p>`,
-      ),
-      status: 404,
-    }
-  );
+  const reply = (await SITES[site]({ ...visit, form })) ?? missingPage(visit);
+  return proven(visit, headers, reply);
+}
+
+function missingPage(visit: Visit): Reply {
+  const title = i18n.t("页面不存在");
+  return { ...page(visit, title, html`<h1>${title}</h1><p><a href="/">${i18n.t("返回首页")}</a></p>`), status: 404 };
 }
 
 /** Several clients serve the sites, so pages speak the language of the request, not that of whichever client answers. */

@@ -107,12 +107,16 @@ const STYLE = new Markup(`
     form { gap: 6px; margin-top: 6px }
   }`);
 
-/** A complete page in the style of the organisation. */
+/**
+ * A complete page in the style of the organisation. It names an empty icon, because browsers would ask for one by
+ * themselves a moment later.
+ */
 export function pageOf(title: string, organisation: string, content: Markup, person = ""): string {
   return html`<!doctype html>
 <html lang="${i18n.locale.replace("_", "-")}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
+<link rel="icon" href="data:,">
 <title>${title}</title>
 <style>${STYLE}</style>
 <body>

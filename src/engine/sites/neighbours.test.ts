@@ -6,6 +6,7 @@ import { openOrganisation } from "../data/organisation.ts";
 import { policy } from "../profile/policies.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 import { SITES, type SiteName, siteNames } from "./addresses.ts";
+import { thisUser } from "./machineUsers.ts";
 import { proveIdentity } from "./neighbours.ts";
 import { storeSecret, visitorWith } from "./signIns.ts";
 
@@ -90,14 +91,15 @@ test("a program that has taken a site's port cannot use the secrets that visitor
   const store = openOrganisation(organisation.file);
   onTestFinished(() => store.close());
   const visitor = { person: "20000001" as UserId, session: "" };
-  const [taken, other] = [SITES.drive.address, SITES.news.address];
-  const [stolen, safe] = [taken, other].map((host) => storeSecret(store, "visit", host, visitor)) as [string, string];
+  const own = { host: SITES.drive.address, user: thisUser() };
+  const secret = storeSecret(store, "visit", own, visitor);
   await occupy(["drive"], (_, response) => response.end());
 
   await addressFrom(client);
 
-  expect(visitorWith(store, "visit", taken, stolen)).toBeUndefined();
-  expect(visitorWith(store, "visit", other, safe)).toEqual(visitor);
+  expect(visitorWith(store, "visit", { ...own, user: "65534" }, secret)).toBeUndefined();
+  // Whoever writes in a page stays signed in.
+  expect(visitorWith(store, "visit", own, secret)).toEqual(visitor);
 });
 
 test("a suspended client gets hardly any requests", async () => {

@@ -52,7 +52,7 @@ function refuseUnready(organisation: Organisation, person: UserId): void {
 }
 
 function sendBack(visit: Visit, visitor: Visitor, wanted: URL): Reply {
-  const code = storeSecret(visit.organisation, "code", wanted.hostname, visitor);
+  const code = storeSecret(visit.organisation, "code", { host: wanted.hostname, user: visit.user }, visitor);
   return signInVisitor(visit, visitor, withParam(wanted, "code", code));
 }
 

@@ -1,9 +1,10 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { UserId } from "../../bridge/ids.ts";
-import type { Reader, Writer } from "../data/database.ts";
+import type { Reader } from "../data/database.ts";
 import type { Organisation } from "../data/organisation.ts";
 import type { TimedWork } from "../timekeeping.ts";
 import { SITES } from "./addresses.ts";
+import type { MachineUser } from "./machineUsers.ts";
 
 /** Only fingerprints are stored, so that nobody can sign in with what the file contains. */
 export const webSignInTable = `
@@ -30,6 +31,15 @@ export interface Visitor {
   session: string;
 }
 
+/**
+ * Where a secret can be used: at one site, by programs of one user of this machine. Once no client has the sites' port,
+ * any other user can take it and read what open pages send there.
+ */
+export interface Scope {
+  host: string;
+  user: MachineUser;
+}
+
 const HOUR = 60 * 60;
 const SECONDS_VALID: Record<Kind, number> = { ticket: 10 * 60, code: 60, visit: 12 * HOUR };
 const SECONDS_IN_CLIENT = 30 * 24 * HOUR;
@@ -48,7 +58,7 @@ export function secondsValid(kind: Kind, host: string, { session }: Visitor): nu
 export function storeSecret(
   organisation: Organisation,
   kind: Kind,
-  host: string,
+  { host, user }: Scope,
   visitor: Visitor,
   ...beside: string[]
 ): string {
@@ -58,17 +68,22 @@ export function storeSecret(
     change.run`DELETE FROM web_sign_ins WHERE runs_out < unixepoch()`;
     change.run`
       INSERT INTO web_sign_ins (fingerprint, kind, host, person, session, runs_out) VALUES (
-        ${fingerprintOf([secret, ...beside])}, ${kind}, ${host}, ${person}, ${session},
+        ${fingerprintOf(user, [secret, ...beside])}, ${kind}, ${host}, ${person}, ${session},
         unixepoch() + ${secondsValid(kind, host, visitor)})`;
   });
   return secret;
 }
 
 /** The person to whom a secret belongs, as long as their client is signed in. */
-export function visitorWith(organisation: Reader, kind: Kind, host: string, ...secrets: string[]): Visitor | undefined {
+export function visitorWith(
+  organisation: Reader,
+  kind: Kind,
+  { host, user }: Scope,
+  ...secrets: string[]
+): Visitor | undefined {
   return organisation.row<Visitor>`
     SELECT person, session FROM web_sign_ins
-    WHERE fingerprint = ${fingerprintOf(secrets)} AND kind = ${kind} AND host = ${host} AND runs_out > unixepoch()
+    WHERE fingerprint = ${fingerprintOf(user, secrets)} AND kind = ${kind} AND host = ${host} AND runs_out > unixepoch()
       AND (session = '' OR session IN (SELECT token FROM sessions WHERE sessions.person = web_sign_ins.person))`;
 }
 
@@ -79,10 +94,10 @@ export const expectVisitors: TimedWork = ({ organisation, sites }) => {
   if (isExpected) sites.expectVisitors();
 };
 
-export function takeCode(organisation: Organisation, host: string, code: string): Visitor | undefined {
+export function takeCode(organisation: Organisation, scope: Scope, code: string): Visitor | undefined {
   return organisation.commit((change) => {
-    const visitor = visitorWith(change, "code", host, code);
-    change.run`DELETE FROM web_sign_ins WHERE fingerprint = ${fingerprintOf([code])}`;
+    const visitor = visitorWith(change, "code", scope, code);
+    change.run`DELETE FROM web_sign_ins WHERE fingerprint = ${fingerprintOf(scope.user, [code])}`;
     return visitor;
   });
 }
@@ -95,10 +110,7 @@ export function endVisits(organisation: Organisation, host: string, { person, se
   );
 }
 
-/** For a site whose address somebody else has taken: they may have been sent the secrets of its visitors. */
-export function endAllVisits(change: Writer, host: string): void {
-  change.run`DELETE FROM web_sign_ins WHERE host = ${host}`;
-}
-
-const fingerprintOf = (secrets: readonly string[]) =>
-  createHash("sha256").update(JSON.stringify(secrets)).digest("base64url");
+const fingerprintOf = (user: MachineUser, secrets: readonly string[]) =>
+  createHash("sha256")
+    .update(JSON.stringify([user, ...secrets]))
+    .digest("base64url");

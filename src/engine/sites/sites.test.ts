@@ -1,3 +1,5 @@
+import { spawn, spawnSync } from "node:child_process";
+import { text } from "node:stream/consumers";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { SCRIPT_SDK_PATH } from "../../common/serverHost.ts";
@@ -194,6 +196,48 @@ test("a browser outside the client stays signed in after all clients have restar
   await separate.signedIn("chenzhiyuan");
   await vi.waitFor(async () => expect((await outside.open(url)).text).toContain("林晓雨"), { timeout: 10_000 });
 });
+
+const NOBODY = { uid: 65534, gid: 65534 };
+/** Only the administrator may start programs of others. */
+const hasOthers = spawnSync(process.execPath, ["--version"], NOBODY).status === 0;
+
+/** Waits for a free address, notes what the first visitor sends, lets it go, and sends the same to whoever comes next. */
+const THIEF = `
+  const http = require("node:http");
+  const [host, port] = process.argv.slice(1);
+  const use = ({ url, headers }) =>
+    http.get({ host, port, path: url, headers }, (answer) => console.log(answer.statusCode)).on("error", () => setTimeout(use, 5, { url, headers }));
+  const wait = () => {
+    const server = http.createServer((caught, response) => {
+      response.end("caught");
+      server.close(() => use(caught));
+    });
+    server.on("error", () => setTimeout(wait, 5)).listen(port, host);
+  };
+  wait();`;
+
+test.runIf(hasOthers)(
+  "another user of the machine who takes a site's port for a moment cannot use what is sent there",
+  async () => {
+    const separate = createOrganisation();
+    onTestFinished(separate.close);
+    const before = await separate.signedIn("linxiaoyu");
+    const own = await openSignedIn(before, LIN, "http://drive.server.invalid/");
+    const { hostname, port } = new URL(own.at);
+    const thief = spawn(process.execPath, ["-e", THIEF, hostname, port], NOBODY);
+    onTestFinished(() => void thief.kill());
+    const outcome = text(thief.stdout);
+
+    await before.ask("application/terminate");
+    await before.stop();
+    await vi.waitFor(async () => expect((await own.browser.open(own.at)).text).toBe("caught"), { timeout: 10_000 });
+    const after = await separate.signedIn("chenzhiyuan");
+    await after.ask("profile/replaceAdminIpOrDomain", { url: NEWS });
+
+    expect((await outcome).trim()).toBe("303");
+    expect((await own.browser.open(own.at)).text).toContain("林晓雨");
+  },
+);
 
 test("the sites stay available when one of the clients ends", async () => {
   const url = (await lin.ask("profile/replaceAdminIpOrDomain", { url: "http://server.invalid/eula" })).data.url;

@@ -3,7 +3,6 @@ import type { Log } from "../log.ts";
 import { policy } from "../profile/policies.ts";
 import { SITES, type SiteName, siteNames } from "./addresses.ts";
 import type { Neighbour } from "./neighbours.ts";
-import { endAllVisits } from "./signIns.ts";
 import { newPort } from "./tables.ts";
 
 /**
@@ -82,14 +81,12 @@ export function openSites(organisation: Organisation, log: Log): Sites {
     for (let tried = 0; tried < MOST_PORTS && !isClosed; tried++) {
       const port = policy(organisation, "sitesPort");
       const areSecure = await Promise.all(siteNames.map((site) => secure(site, port)));
-      const taken = siteNames.filter((_, at) => !areSecure[at]);
-      if (taken.length === 0) return port;
+      if (areSecure.every(Boolean)) return port;
       // Another client may have found a free port meanwhile: then that one counts.
       organisation.commit((change) => {
         if (policy(change, "sitesPort") !== port) return;
         change.run`UPDATE policies SET value = ${String(port)} WHERE key = 'formerSitesPort'`;
         change.run`UPDATE policies SET value = ${String(newPort())} WHERE key = 'sitesPort'`;
-        for (const site of taken) endAllVisits(change, SITES[site].address);
       });
     }
     throw new Error("No port can be had");

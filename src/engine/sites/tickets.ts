@@ -6,6 +6,7 @@ import { switchValue } from "../data/switches.ts";
 import { deviceOf } from "../profile/session.ts";
 import { mayEnter } from "../workbench/users.ts";
 import { hasPlaceholder, lastingAddress, mayBeSite, realAddress, SITES, siteAt } from "./addresses.ts";
+import { thisUser } from "./machineUsers.ts";
 import { storeSecret } from "./signIns.ts";
 
 /** An address with this ending asks for a sign-in first. The ending is removed, or the site would ask again. */
@@ -60,7 +61,8 @@ export async function ticketFor(context: Context, url: string): Promise<Ticket> 
   const cst = randomUUID();
   const deviceid = deviceOf(installation);
   const visitor = { person: me, session: session.fingerprint ?? "" };
-  const st = storeSecret(organisation, "ticket", SITES[site].address, visitor, cst, deviceid);
+  const scope = { host: SITES[site].address, user: thisUser() };
+  const st = storeSecret(organisation, "ticket", scope, visitor, cst, deviceid);
   return { st, cst, deviceid, address: new URL(realAddress(url, port)) };
 }
 
@@ -76,6 +78,7 @@ export async function withTicket(context: Context, url: string): Promise<{ url: 
 export async function adminAddress({ organisation, session, sites, me }: Context): Promise<string> {
   const address = new URL(realAddress(lastingAddress("home", "/admin"), await sites.port()));
   const visitor = { person: me, session: session.fingerprint ?? "" };
-  address.searchParams.set(CODE, storeSecret(organisation, "code", address.hostname, visitor));
+  const scope = { host: address.hostname, user: thisUser() };
+  address.searchParams.set(CODE, storeSecret(organisation, "code", scope, visitor));
   return address.href;
 }

@@ -6,7 +6,8 @@ import { policy } from "../profile/policies.ts";
 import { mayEnter } from "../workbench/users.ts";
 import { lastingAddress, siteAt } from "./addresses.ts";
 import { html, type Markup, pageOf } from "./html.ts";
-import { secondsValid, storeSecret, takeCode, type Visitor, visitorWith } from "./signIns.ts";
+import type { MachineUser } from "./machineUsers.ts";
+import { type Scope, secondsValid, storeSecret, takeCode, type Visitor, visitorWith } from "./signIns.ts";
 
 /** A request to a site. */
 export interface Visit {
@@ -14,6 +15,8 @@ export interface Visit {
   /** The fields of a form that was sent. */
   form: URLSearchParams | undefined;
   cookies: ReadonlyMap<string, string>;
+  /** Whose browser asks. */
+  user: MachineUser;
   organisation: Organisation;
   /** Replaces the placeholder in a stored address, also in those of the other sites. */
   realAddress(url: string): string;
@@ -33,19 +36,21 @@ const COOKIE = "visit";
 /** The person who is signed in to this site, by its cookie or by a ticket from their client. */
 export const visitorOf = (visit: Visit): Visitor | undefined => guestOf(visit) ?? ticketHolder(visit);
 
-const guestOf = ({ organisation, address, cookies }: Visit) =>
-  visitorWith(organisation, "visit", address.hostname, cookies.get(COOKIE) ?? "");
+const scopeOf = ({ address, user }: Visit): Scope => ({ host: address.hostname, user });
 
-function ticketHolder({ organisation, address, cookies }: Visit): Visitor | undefined {
-  const [vid, ...secrets] = ["vid", "st", "cst", "deviceid"].map((name) => cookies.get(`qzapp.${name}`) ?? "");
-  const visitor = visitorWith(organisation, "ticket", address.hostname, ...secrets);
+const guestOf = (visit: Visit) =>
+  visitorWith(visit.organisation, "visit", scopeOf(visit), visit.cookies.get(COOKIE) ?? "");
+
+function ticketHolder(visit: Visit): Visitor | undefined {
+  const [vid, ...secrets] = ["vid", "st", "cst", "deviceid"].map((name) => visit.cookies.get(`qzapp.${name}`) ?? "");
+  const visitor = visitorWith(visit.organisation, "ticket", scopeOf(visit), ...secrets);
   return visitor?.person === vid ? visitor : undefined;
 }
 
 /** The person, by the session cookie with which clients open documents. */
-function documentReader({ organisation, address, cookies }: Visit): Visitor | undefined {
-  const [vid, ...secrets] = ["vid", "skey", "sid"].map((name) => cookies.get(`ndoc_${name}`) ?? "");
-  const visitor = visitorWith(organisation, "ticket", address.hostname, ...secrets);
+function documentReader(visit: Visit): Visitor | undefined {
+  const [vid, ...secrets] = ["vid", "skey", "sid"].map((name) => visit.cookies.get(`ndoc_${name}`) ?? "");
+  const visitor = visitorWith(visit.organisation, "ticket", scopeOf(visit), ...secrets);
   return visitor?.person === vid ? visitor : undefined;
 }
 
@@ -69,7 +74,7 @@ export function forPeople(site: (visit: Visit, visitor: Visitor) => ReturnType<S
     const { organisation, address } = visit;
     const guest = guestOf(visit);
     if (guest && !KEYS.some((key) => address.searchParams.has(key))) return serve(visit, guest);
-    const sent = takeCode(organisation, address.hostname, address.searchParams.get("code") ?? "");
+    const sent = takeCode(organisation, scopeOf(visit), address.searchParams.get("code") ?? "");
     const visitor = sent ?? ticketHolder(visit) ?? documentReader(visit) ?? guest;
     const next = withoutParams(address, ...KEYS);
     if (visitor) return signInVisitor(visit, visitor, next);
@@ -80,9 +85,9 @@ export function forPeople(site: (visit: Visit, visitor: Visitor) => ReturnType<S
 }
 
 /** Signs a visitor in and continues to the address `next`. */
-export function signInVisitor({ organisation, address }: Visit, visitor: Visitor, next: URL): Reply {
-  const secret = storeSecret(organisation, "visit", address.hostname, visitor);
-  const seconds = secondsValid("visit", address.hostname, visitor);
+export function signInVisitor(visit: Visit, visitor: Visitor, next: URL): Reply {
+  const secret = storeSecret(visit.organisation, "visit", scopeOf(visit), visitor);
+  const seconds = secondsValid("visit", visit.address.hostname, visitor);
   const cookie = `${COOKIE}=${secret}; Path=/; Max-Age=${seconds}; HttpOnly; SameSite=Lax`;
   return goTo(next.href, { "Set-Cookie": cookie });
 }

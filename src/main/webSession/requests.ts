@@ -15,6 +15,8 @@ const MESSENGER_MARK = " Quillet/1.0.0";
 /** Parameters in addresses of the organisation's own sites that can sign a person in. */
 const SIGN_IN_VALUES = ["st", "vid", "cst", "deviceid", "code"];
 
+const isOnThisMachine = (url: string) => new URL(url).hostname.startsWith("127.");
+
 interface Surroundings {
   invoke: NativeBridge["addonInvoke"];
   tickets: Tickets;
@@ -27,11 +29,11 @@ interface Surroundings {
 
 /** Decides what happens to the requests of web pages: they are allowed, changed, redirected or refused. */
 export function createJudge({ invoke, tickets, setCookies, openOutside, isTrusted, log }: Surroundings) {
+  /** Where a site of the organisation is now. It may have had another port before. */
+  const presentAddress = async (url: string) => (await invoke("profile/replaceAdminIpOrDomain", { url })).data.url;
+
   /** Addresses of the organisation's own sites are kept with a placeholder for their host and port. */
-  async function realAddress(url: string): Promise<string> {
-    if (!url.includes(SERVER_PLACEHOLDER)) return url;
-    return (await invoke("profile/replaceAdminIpOrDomain", { url })).data.url;
-  }
+  const realAddress = async (url: string) => (url.includes(SERVER_PLACEHOLDER) ? presentAddress(url) : url);
 
   /** The organisation's sign-in page if the address needs one. It is opened with the person's ticket. */
   async function signInFor(url: string): Promise<{ page?: string; isNeverNeeded?: boolean }> {
@@ -82,8 +84,9 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, isTruste
 
   /** All sites of the organisation have the same port, each on a loopback address of its own. */
   async function isOwnSite(url: string): Promise<boolean> {
-    const { hostname, port } = new URL(url);
-    return hostname.startsWith("127.") && port === new URL(await realAddress(`http://${SERVER_PLACEHOLDER}/`)).port;
+    return (
+      isOnThisMachine(url) && new URL(url).port === new URL(await realAddress(`http://${SERVER_PLACEHOLDER}/`)).port
+    );
   }
 
   async function judge(request: WebRequest): Promise<WebVerdict> {
@@ -97,6 +100,9 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, isTruste
       leave(url).catch((error) => log(`[webSession] a page that leads out does not open: ${error}`));
       return { kind: "refuse", closesView: true };
     }
+    // A page that has been open since before the sites moved is loaded again.
+    const present = kind === "page" && isOnThisMachine(url) ? await presentAddress(url) : url;
+    if (present !== url) return { kind: "redirect", url: present };
     const changed: Record<string, string> = {};
     if (needAuth(url)) {
       const { page, isNeverNeeded } = await signInFor(url);

@@ -141,6 +141,15 @@ test("an address that needs a sign-in is opened by the organisation's sign-in pa
   expect(checked).toHaveLength(3);
 });
 
+test("a page of the organisation that was opened before its sites moved to another port loads from there", async () => {
+  const { judge } = start({
+    "profile/replaceAdminIpOrDomain": ({ url }: { url: string }) => ({ data: { url: url.replace(":8000", ":9000") } }),
+  });
+  expect(await judge("http://127.0.0.4:8000/101#top")).toEqual({ kind: "redirect", url: `${OWN}/101#top` });
+  expect(await judge(`${OWN}/101#top`)).toMatchObject({ kind: "goOn" });
+  expect(await judge("https://a.example:8000/")).toMatchObject({ kind: "goOn" });
+});
+
 test("only top-level pages lead out of the client, and those of strangers not by themselves", async () => {
   const { judge } = start();
   const url = "https://a.example/?target=out";

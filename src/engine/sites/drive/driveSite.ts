@@ -9,6 +9,7 @@ import { documentsOf, FOLDER, itemsIn, itemWith, spacesOf } from "../../drive/re
 import { LEVEL, levelAt, mayDownload, mayEdit, mayLook } from "../../drive/rights.ts";
 import { isDriveSwitchedOn } from "../../drive/state.ts";
 import { html, type Markup } from "../html.ts";
+import { proofData } from "../pageProofs.ts";
 import { forPeople, goTo, page, type Visit } from "../visit.ts";
 import { askingPage, discussionsOf, documentPage, newerParts, unsavedPart } from "./documentPage.ts";
 import { fileReply } from "./fileReply.ts";
@@ -50,7 +51,7 @@ export const driveSite = forPeople((visit, visitor) => {
   }
 
   const words = JSON.stringify(said());
-  const script = html`<script type="module" src="/scripts/drive.js" data-access="${access}" data-words="${words}"></script>`;
+  const script = html`<script type="module" src="/scripts/drive.js" data-access="${access}" data-words="${words}" ${proofData(visit, visitor)}></script>`;
   const whole = (title: string, content: Markup) => page(visit, title, html`${content}${script}`, visitor);
   const show = (title: string, content: Markup) => whole(title, html`<h1>${title}</h1>${content}`);
   const unsaved = unsavedPart(visit, person, asked("docid"));

@@ -1,10 +1,11 @@
 /** Scripts of the drive's pages: buttons, copying, and editing a document. */
+import { isThere, read, send } from "./site.js";
+
 const notice = document.getElementById("notice");
 const editor = document.querySelector("form#document");
 /** Only there for people who may write. */
 const title = document.getElementById("title");
 const LOOKS_EVERY_MS = 2000;
-const PATIENCE_MS = 20_000;
 const SHORTEST_REST_MS = 100;
 /** Text that has waited so long for an answer may be lost with the page. */
 const IN_DANGER_AFTER_MS = 2000;
@@ -19,32 +20,10 @@ const say = (text) => {
   if (notice) notice.textContent = text;
 };
 
-/** While a page is being left, browsers only send short texts. */
-let isLeaving = false;
-
-/** Resolves with undefined if the request has failed. */
-async function send(values) {
-  // Form encoding would make a long text three times as long.
-  const sent =
-    values instanceof URLSearchParams
-      ? { body: values }
-      : { body: JSON.stringify(values), headers: { "Content-Type": "application/json" } };
-  try {
-    const answer = await fetch(location.href, {
-      ...sent,
-      method: "POST",
-      // A redirect means that nothing was done.
-      redirect: "error",
-      keepalive: isLeaving,
-      signal: AbortSignal.timeout(PATIENCE_MS),
-    });
-    return { isDone: answer.ok, text: await answer.text() };
-  } catch {}
-}
-
 /** Resolves with undefined if the request was refused, after the page has said so. */
-async function post(values) {
-  const answer = await send(values);
+const post = async (values) => heed((await isThere()) ? await send(values) : undefined);
+
+function heed(answer) {
   if (answer?.isDone) return answer;
   say(answer?.text || t("没有成功，请重试。"));
 }
@@ -164,8 +143,11 @@ function nowKept(isWhole) {
 
 async function keepNow() {
   if (isKept) return;
+  const isSent = await isThere();
+  // It was sent meanwhile, because the page is being left.
+  if (isKept) return;
   isKept = true;
-  const answer = await send(written("keep", textNow()));
+  const answer = isSent && (await send(written("keep", textNow())));
   if (answer?.isDone) return nowKept(isKept);
   isKept = false;
   aloneSince = 0;
@@ -232,8 +214,10 @@ let isNamed = true;
 
 async function nameNow() {
   if (isNamed) return;
+  const isSent = await isThere();
+  if (isNamed) return;
   isNamed = true;
-  if (!(await post({ do: "name", title: title.value }))) isNamed = false;
+  if (!heed(isSent ? await send({ do: "name", title: title.value }) : undefined)) isNamed = false;
 }
 
 if (title) {
@@ -254,13 +238,10 @@ if (title) {
     if (aloneSince === 0 || performance.now() - aloneSince > IN_DANGER_AFTER_MS) event.preventDefault();
   });
   addEventListener("pagehide", () => {
-    isLeaving = true;
+    // A request that is on its way may be cut off.
+    if (aloneSince !== undefined) isKept = false;
     nameNow();
     keepNow();
-  });
-  // The person has come back to the page.
-  addEventListener("pageshow", () => {
-    isLeaving = false;
   });
   editor.addEventListener("submit", (event) => {
     event.preventDefault();
@@ -316,11 +297,10 @@ async function look() {
   // A name that is still on its way would be taken back.
   await turn;
   const formerName = nameShown();
-  const signal = AbortSignal.timeout(PATIENCE_MS);
   const address = new URL(`/cgi-bin/disk/state${location.search}`, location.href);
   if (isUntouched()) address.searchParams.set("has", editor.dataset.version);
-  const answer = await fetch(address, { signal }).catch(() => {});
-  const now = await answer?.json().catch(() => {});
+  const answer = await read(address);
+  const now = answer?.isDone && JSON.parse(answer.text);
   if (now && now.access !== access) {
     await inTurn(keepNow);
     if (isKept) return location.reload();

@@ -1,0 +1,69 @@
+/**
+ * Requests of a page to its site. Once no client has the port of the sites, any other program can take it, so the page
+ * believes only answers that are proved by the key it shares with its site.
+ */
+const PATIENCE_MS = 20_000;
+
+const { page, key, person } = document.querySelector("script[data-key]").dataset;
+const bytesOf = (text) => new TextEncoder().encode(text);
+const signing = crypto.subtle.importKey("raw", bytesOf(key), { name: "HMAC", hash: "SHA-256" }, false, ["sign"]);
+
+async function codeOf(said) {
+  const code = new Uint8Array(await crypto.subtle.sign("HMAC", await signing, bytesOf(JSON.stringify(said))));
+  return [...code].map((byte) => byte.toString(16).padStart(2, "0")).join("");
+}
+
+/** Resolves with undefined if the request has failed, or somebody else has answered. */
+async function ask(address, { headers, ...options }, asPerson = person) {
+  const nonce = crypto.randomUUID();
+  try {
+    const answer = await fetch(address, {
+      ...options,
+      headers: { ...headers, "X-Page": page, "X-Nonce": nonce },
+      cache: "no-store",
+      // A redirect means that nothing was done.
+      redirect: "error",
+      signal: AbortSignal.timeout(PATIENCE_MS),
+    });
+    const text = await answer.text();
+    const code = await codeOf([nonce, location.origin, asPerson, answer.status, text]);
+    if (answer.headers.get("X-Proof") === code) return { isDone: answer.ok, text };
+  } catch {}
+}
+
+let wasThere = true;
+/** Resolves when the page is being left. Browsers only send short texts then. */
+let left = Promise.withResolvers();
+let isLeaving = false;
+addEventListener("pagehide", () => {
+  isLeaving = true;
+  left.resolve(wasThere);
+});
+// The person has come back to the page.
+addEventListener("pageshow", () => {
+  isLeaving = false;
+  left = Promise.withResolvers();
+});
+
+/**
+ * Whether the site is there. To be asked before each request: another program would read what it is sent, and its answer
+ * could sign this page out. When the page is left there is no time for that, and the last answer counts.
+ */
+export const isThere = () => Promise.race([look(), left.promise]);
+
+async function look() {
+  const proof = await ask("/proof", { credentials: "omit" }, "");
+  wasThere = proof !== undefined;
+  return wasThere;
+}
+
+export const read = async (address) => ((await isThere()) ? ask(address, {}) : undefined);
+
+export function send(values) {
+  // Form encoding would make a long text three times as long.
+  const sent =
+    values instanceof URLSearchParams
+      ? { body: values }
+      : { body: JSON.stringify(values), headers: { "Content-Type": "application/json" } };
+  return ask(location.href, { ...sent, method: "POST", keepalive: isLeaving });
+}
