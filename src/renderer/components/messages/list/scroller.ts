@@ -8,7 +8,7 @@ const LOWEST_ROW_PX = 34;
 /** Scrolling within this time after the wheel, a key or the scroll bar was used was caused by the person. */
 const PUSH_LASTS_MS = 250;
 /** So long after rows were added above, the wheel can still start from the position before that. */
-const ADDITION_LASTS_MS = 250;
+const ADDITION_LASTS_MS = 500;
 
 export type Scroller = ReturnType<typeof useScroller>;
 
@@ -51,7 +51,7 @@ export function useScroller(
     const grown = now.range - last.range;
     // When the wheel is turned in the moment in which rows are added above, the browser starts from the position before
     // that: the view would jump up by their whole height.
-    const isFresh = performance.now() - addition.at < ADDITION_LASTS_MS;
+    const isFresh = performance.now() - addition.at < ADDITION_LASTS_MS && !isHeld();
     if (isFresh && grown === 0 && moved < -view.clientHeight && now.offset <= addition.from) {
       const { offset } = last;
       moveTo(view, now.offset + addition.height);
