@@ -3,10 +3,12 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
+import type { App } from "./app.ts";
 import { field, messages, openChat } from "./chatting.ts";
 import { pageOf } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { choose } from "./frame.ts";
 import { press } from "./input.ts";
 import { type Situation, signedIn } from "./situations.ts";
 import { boxOf, compose, textIn } from "./writing.ts";
@@ -33,6 +35,11 @@ async function inSlowGroup(): Promise<Situation> {
   await ask(page, "debug/disturb", { command: "message/checkCanSendMessage", delayMs: LATE_MS });
   return situation;
 }
+
+const other = (name: string) => async (page: Page, app: App) => {
+  await page.getByRole("toolbar").getByRole("button", { name: "更多" }).first().click();
+  await choose(app, name);
+};
 
 const telephone = (page: Page) => page.getByRole("toolbar").getByRole("button", { name: "语音通话" });
 
@@ -156,3 +163,47 @@ test("what is written right behind the names of a new group is its first message
   await messages(page).getByText("welcome", { exact: true }).waitFor();
   await expect.poll(() => textIn(page)).toBe("ok");
 });
+
+/** A group in which somebody writes. Pickers for the text box come only when `arrive` is called. */
+async function withoutPickers() {
+  const { app, page } = await signedIn();
+  const { promise, resolve: arrive } = Promise.withResolvers<void>();
+  await page.route(/(FavouritePicker|DriveFilePicker|DocumentPicker)[^/]*\.js$/, async (route) => {
+    await promise;
+    await route.continue();
+  });
+  // An idle page loads this code ahead, so it may be there already.
+  const reload = () => void ipcInvoke("invoke_current_window", "reload");
+  await Promise.all([page.waitForEvent("load"), page.evaluate(reload)]);
+  await openChat(page, PROJECT);
+  await field(page).and(page.locator(":focus")).waitFor();
+  await press(..."ad", "ArrowLeft");
+  return { app, page, arrive };
+}
+
+const pickers: [name: string, open: (page: Page, app: App) => Promise<unknown>][] = [
+  ["收藏", other("收藏")],
+  ["Notaro", (page) => page.getByRole("toolbar").getByRole("button", { name: "Notaro" }).click()],
+];
+
+test.each(pickers)("what is typed before a picker has opened is searched in it: %s", async (name, open) => {
+  const { app, page, arrive } = await withoutPickers();
+  await open(page, app);
+  await press(..."zhou");
+  arrive();
+  await page.getByRole("dialog", { name }).waitFor();
+  await expect.poll(() => focused(page).inputValue()).toBe("zhou");
+  expect(await textIn(page)).toBe("ad");
+});
+
+test.each([...pickers, ["选择Cabora文件", other("Cabora文件")] as const])(
+  "after a first look into a picker one goes on writing where one was: %s",
+  async (name, open) => {
+    const { app, page, arrive } = await withoutPickers();
+    await open(page, app);
+    arrive();
+    await page.getByRole("dialog", { name }).waitFor();
+    await press("Escape", ..."bc");
+    await expect.poll(() => textIn(page)).toBe("abcd");
+  },
+);

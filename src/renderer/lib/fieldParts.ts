@@ -1,5 +1,5 @@
 import { type Component, defineComponent, h, onBeforeUnmount, shallowRef } from "vue";
-import { leadToField, leaveField } from "./typingAhead.ts";
+import { leadToField, leavingField } from "./typingAhead.ts";
 
 const loaders: (() => Promise<unknown>)[] = [];
 
@@ -22,11 +22,10 @@ export function defineFieldPart<Part extends Component>(
   const part = defineComponent({
     inheritAttrs: false,
     setup(_, { attrs, slots }) {
-      if (!loaded.value) {
-        if (takesKeys()) leadToField(loadOnce);
-        else loadOnce();
-      }
-      onBeforeUnmount(() => loaded.value || leaveField());
+      if (!loaded.value && takesKeys()) {
+        leadToField(loadOnce);
+        onBeforeUnmount(leavingField());
+      } else loadOnce();
       return () => loaded.value && h(loaded.value, attrs, slots);
     },
   });

@@ -1,4 +1,4 @@
-import { computed, nextTick, shallowRef } from "vue";
+import { computed, nextTick, shallowRef, watch } from "vue";
 import type { WindowId } from "../../bridge/ids.ts";
 import { ipcInvokeWindow, ipcSendMsgByWinId } from "../../bridge/pageHelpers.ts";
 import type { TypedAhead } from "../../bridge/windowMessages.ts";
@@ -77,7 +77,7 @@ export async function leadToWindow(opening: Promise<WindowId | undefined>): Prom
       typeof one === "string" ? one : { key: one.key, code: one.code, shiftKey: one.shiftKey },
     );
     if (typed.some(Boolean)) ipcSendMsgByWinId(id, "typedAhead", typed);
-    leaveField();
+    end(awaited.value);
   });
 }
 
@@ -108,9 +108,13 @@ export function takeTyped(focus: () => void): void {
   } else focus();
 }
 
-/** To be called when what has the field is closed before it is there: the next keys are meant for the page again. */
-export function leaveField(): void {
-  if (awaited.value) end(awaited.value);
+/**
+ * Answers a function for what has the awaited field, to be called when it is closed: if the field has not come by then,
+ * the next keys are meant for the page again.
+ */
+export function leavingField(): () => void {
+  const own = awaited.value;
+  return () => own && own === awaited.value && end(own);
 }
 
 function holdKeys(): Awaited {
@@ -180,6 +184,9 @@ function left(): void {
   if (document.activeElement === document.body) standIn?.field.focus({ preventScroll: true });
   else end(own);
 }
+
+/** A field that is there before its dialog has opened could not have the focus until now. */
+watch(topDialog, handOver, { flush: "post" });
 
 beforeModal((dialog) => {
   if (!awaited.value || !standIn?.hasFocus()) return undefined;
