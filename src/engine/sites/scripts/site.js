@@ -31,30 +31,36 @@ async function ask(address, { headers, ...options }, asPerson = person) {
   } catch {}
 }
 
+/** Whether the site has answered the last time that it was asked for a proof. */
 let wasThere = true;
-/** Resolves when the page is being left. Browsers only send short texts then. */
-let left = Promise.withResolvers();
+/** Those who wait for such an answer. */
+const waiting = new Set();
+/** Browsers only send short texts while a page is being left. */
 let isLeaving = false;
+
 addEventListener("pagehide", () => {
   isLeaving = true;
-  left.resolve(wasThere);
+  for (const goOn of waiting) goOn(wasThere);
 });
 // The person has come back to the page.
 addEventListener("pageshow", () => {
   isLeaving = false;
-  left = Promise.withResolvers();
 });
 
 /**
  * Whether the site is there. To be asked before each request: another program would read what it is sent, and its answer
  * could sign this page out. When the page is left there is no time for that, and the last answer counts.
  */
-export const isThere = () => Promise.race([look(), left.promise]);
-
-async function look() {
-  const proof = await ask("/proof", { credentials: "omit" }, "");
-  wasThere = proof !== undefined;
-  return wasThere;
+export function isThere() {
+  if (isLeaving) return wasThere;
+  return new Promise((goOn) => {
+    waiting.add(goOn);
+    ask("/proof", { credentials: "omit" }, "").then((proof) => {
+      waiting.delete(goOn);
+      wasThere = proof !== undefined;
+      goOn(wasThere);
+    });
+  });
 }
 
 export const read = async (address) => ((await isThere()) ? ask(address, {}) : undefined);
