@@ -13,6 +13,9 @@ async function codeOf(said) {
   return [...code].map((byte) => byte.toString(16).padStart(2, "0")).join("");
 }
 
+/** Whether another program has given the last answer. */
+let isStranger = false;
+
 /** Resolves with undefined if the request has failed, or somebody else has answered. */
 async function ask(address, { headers, ...options }, asPerson = person) {
   const nonce = crypto.randomUUID();
@@ -27,20 +30,19 @@ async function ask(address, { headers, ...options }, asPerson = person) {
     });
     const text = await answer.text();
     const code = await codeOf([nonce, location.origin, asPerson, answer.status, text]);
-    if (answer.headers.get("X-Proof") === code) return { isDone: answer.ok, text };
+    isStranger = answer.headers.get("X-Proof") !== code;
+    if (!isStranger) return { isDone: answer.ok, text };
   } catch {}
 }
 
-/** Whether the site has answered the last time that it was asked for a proof. */
-let wasThere = true;
-/** Those who wait for such an answer. */
+/** Those who wait for a proof. */
 const waiting = new Set();
 /** Browsers only send short texts while a page is being left. */
 let isLeaving = false;
 
 addEventListener("pagehide", () => {
   isLeaving = true;
-  for (const goOn of waiting) goOn(wasThere);
+  for (const goOn of waiting) goOn(!isStranger);
 });
 // The person has come back to the page.
 addEventListener("pageshow", () => {
@@ -52,13 +54,12 @@ addEventListener("pageshow", () => {
  * could sign this page out. When the page is left there is no time for that, and the last answer counts.
  */
 export function isThere() {
-  if (isLeaving) return wasThere;
+  if (isLeaving) return !isStranger;
   return new Promise((goOn) => {
     waiting.add(goOn);
     ask("/proof", { credentials: "omit" }, "").then((proof) => {
       waiting.delete(goOn);
-      wasThere = proof !== undefined;
-      goOn(wasThere);
+      goOn(proof !== undefined);
     });
   });
 }
