@@ -3,7 +3,8 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { hasKeys } from "./childWindows.ts";
+import type { App } from "./app.ts";
+import { hasKeys, pageOf } from "./childWindows.ts";
 import { callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
@@ -78,7 +79,9 @@ async function closeCard(page: Page, name: string): Promise<void> {
   await card.waitFor({ state: "detached" });
 }
 
-test.each<[string, string, (page: Page) => Promise<unknown>]>([
+type Use = (page: Page, app: App) => Promise<unknown>;
+
+test.each<[string, string, Use]>([
   [
     "a member",
     GROUP,
@@ -105,6 +108,18 @@ test.each<[string, string, (page: Page) => Promise<unknown>]>([
       await closeCard(page, "陈志远");
     },
   ],
+  ...["消息管理器", "收藏"].map((name): [string, string, Use] => [
+    `the button "${name}"`,
+    GROUP,
+    async (page, app) => {
+      await page.getByRole("navigation").getByRole("button", { name }).click();
+      const window = await pageOf(app, name);
+      await hasKeys(window);
+      await press("Escape");
+      await eventually(async () => expect(window.isClosed()).toBe(true));
+      await hasKeys(page);
+    },
+  ]),
   [
     "a new name for the group",
     GROUP,
@@ -115,11 +130,11 @@ test.each<[string, string, (page: Page) => Promise<unknown>]>([
     },
   ],
 ])("after a click on %s, typed text still goes to the text box", async (_, chat, use) => {
-  const { page } = await signedIn();
+  const { app, page } = await signedIn();
   const box = await open(page, chat);
   await hasKeys(page);
   await press(..."first ");
-  await use(page);
+  await use(page, app);
   await eventually(async () => expect(await box.evaluate((box) => box.matches(":focus"))).toBe(true));
   await press(..."how are you");
   await eventually(async () => expect(await textIn(page)).toBe("first how are you"));

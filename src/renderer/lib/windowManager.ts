@@ -31,7 +31,7 @@ export const windowManager = {
   showMiniChat: (param: WindowParams["miniChat"], onClose?: OnClose) =>
     ask("showMiniChat", { param, closeCb: callback(onClose) }),
   showNetworkSettingWin: (params: WindowParams["loginSetting"] = {}) => ask("showNetworkSettingWin", params),
-  showFavoriteWin: (onClose?: OnClose) => ask("showFavoriteWin", { closeCb: callback(onClose) }),
+  showFavoriteWin: (onClose?: OnClose) => askToType("showFavoriteWin", { closeCb: callback(onClose) }),
   showDebugWin: () => ask("showDebugWin"),
   showDockerWin: () => ask("showDockerWin"),
   /** Opens the person's own profile. */

@@ -4,18 +4,18 @@ import { topDialog } from "../../../lib/topLayer.ts";
 
 const MESSAGES = "[role=log]";
 const MEMBERS = "[role=tree]";
-/** Buttons above the messages. Those below give the focus back by themselves. */
-const BUTTONS = "header[role=toolbar] button";
+/** Buttons above the messages and at the edge of the window. Those below give the focus back by themselves. */
+const BUTTONS = ":is(header[role=toolbar], nav) button";
 /** Keys that scroll the messages, open the picked one, or move the focus. Enter is not among them: it sends. */
 const KEYS_OF_LISTS = new Set([" ", "Tab", "ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End"]);
 /** Keys that write nothing by themselves. */
 const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "ContextMenu"]);
 
 /**
- * Lets people write after a click on the messages, on a member or on a button above them, by giving the focus to the
- * text box when the click ends, or when the dialog or card closes that it has opened. It cannot wait for the first letter,
- * because an input method would miss that one. Keys that the messages or members use are passed back to them, until the
- * text box gets the focus in another way: then the returned function has to be called.
+ * Lets people write after a click on the messages, on a member or on a button around them, by giving the focus to the
+ * text box when the click ends, or when the dialog, card or window closes that it has opened. It cannot wait for the
+ * first letter, because an input method would miss that one. Keys that the messages or members use are passed back to
+ * them, until the text box gets the focus in another way: then the returned function has to be called.
  */
 export function useStrayKeys(isInSight: () => boolean, focus: () => void): () => void {
   /** The list or button on which a mouse button is held. */
