@@ -191,6 +191,19 @@ test("when older messages are added while the wheel is turned, the view moves by
     view.scrollTop = before - 20;
   });
   await eventually(async () => expect(await distanceToEnd(page)).toBeCloseTo(220, -1));
+
+  // The key Home goes on to the top in large steps.
+  const farUp = await listOf(page).evaluate(async (view) => {
+    const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+    Reflect.get(globalThis, "addAbove")();
+    await painted();
+    for (const step of [1500, 2000]) {
+      view.scrollTop -= step;
+      await painted();
+    }
+    return view.scrollHeight - view.scrollTop - view.clientHeight;
+  });
+  expect(farUp).toBeCloseTo(3720, -1);
 });
 
 /** Makes all requests for messages fail until it is called with 0. */

@@ -50,9 +50,9 @@ export function useScroller(
     const moved = now.offset - last.offset;
     const grown = now.range - last.range;
     // When the wheel is turned in the moment in which rows are added above, the browser starts from the position before
-    // that: the view would jump up by their whole height.
+    // that: the view would jump up by their whole height. The key Home moves it far too, but not as far in one frame.
     const isFresh = performance.now() - addition.at < ADDITION_LASTS_MS && !isHeld();
-    if (isFresh && grown === 0 && moved < -view.clientHeight && now.offset <= addition.from) {
+    if (isFresh && grown === 0 && moved <= -addition.height && now.offset <= addition.from) {
       const { offset } = last;
       moveTo(view, now.offset + addition.height);
       return last.offset - offset;
