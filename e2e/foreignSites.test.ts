@@ -81,6 +81,7 @@ test("a page leads to the person's own browser once for each click, and never un
   expect(await open("openDefaultBrowser")).toEqual({ errMsg: "openDefaultBrowser:ok" });
   expect(await open("openDefaultBrowser")).toEqual({ errMsg: "openDefaultBrowser:fail" });
   expect(await open("openUrl")).toEqual({ errMsg: "openUrl:fail" });
+  await leadOut();
   expect(addresses()).toEqual(["https://a.example/"]);
 
   await clickIn(page, evil, "/");

@@ -280,6 +280,8 @@ export interface WebViewRequests {
    */
   take_web_view: { args: [view: WebViewId]; answer: WebViewState | undefined };
   may_web_page: { args: [view: WebViewId, origin: string, use: WebUse]; answer: boolean };
+  /** Whether the click after which a page was used so often has opened nothing yet. From now on it has. */
+  spend_web_click: { args: [view: WebViewId, uses: number]; answer: boolean };
   /** Lets the document in this frame show a picture under this address, until its page goes elsewhere. */
   lend_picture: { args: [view: WebViewId, place: FramePlace, address: string, path: string]; answer: void };
   /** The content of a chosen file in base 64, for pages that get no path. */

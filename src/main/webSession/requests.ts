@@ -1,9 +1,9 @@
-import type { WebViewId } from "../../bridge/webView.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
 import { SCRIPT_SDK_PATH, SERVER_PLACEHOLDER } from "../../common/serverHost.ts";
 import { needAuth } from "../../common/webSignIn.ts";
 import type { WebCookie, WebRequest, WebVerdict } from "../../shell/webSession.ts";
 import type { NativeBridge } from "../nativeBridge.ts";
+import type { createClicks } from "./clicks.ts";
 import type { Tickets } from "./tickets.ts";
 
 /**
@@ -24,11 +24,12 @@ interface Surroundings {
   openOutside(url: string): Promise<void>;
   /** Whether the site belongs to the organisation or to one of its applications. */
   isTrusted(origin: string): Promise<boolean>;
+  spendClick: ReturnType<typeof createClicks>;
   log(text: string): void;
 }
 
 /** Decides what happens to the requests of web pages: they are allowed, changed, redirected or refused. */
-export function createJudge({ invoke, tickets, setCookies, openOutside, isTrusted, log }: Surroundings) {
+export function createJudge({ invoke, tickets, setCookies, openOutside, isTrusted, spendClick, log }: Surroundings) {
   /** Where a site of the organisation is now. It may have had another port before. */
   const presentAddress = async (url: string) => (await invoke("profile/replaceAdminIpOrDomain", { url })).data.url;
 
@@ -49,19 +50,13 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, isTruste
     await openOutside(await realAddress((signIn?.data?.needOAuth && signIn.data.redirectUrl) || url));
   }
 
-  /** For each view, how often the person had clicked or typed in it when it last led out. */
-  const ledOutAt = new Map<WebViewId | undefined, number>();
-
   /**
    * Whether the page that is shown may lead to the person's own browser. Strangers may do so once for each click. The
    * first address of a view is what the person has just opened.
    */
   async function mayLeave({ view, currentUrl, uses, isUsed, isInSight }: WebRequest): Promise<boolean> {
-    if (currentUrl !== "" && !(isUsed && isInSight && ledOutAt.get(view) !== uses)) {
-      return isTrusted(new URL(currentUrl).origin);
-    }
-    ledOutAt.set(view, uses);
-    return true;
+    if (currentUrl === "" || (isUsed && isInSight && spendClick(view, uses))) return true;
+    return isTrusted(new URL(currentUrl).origin);
   }
 
   async function cookiesFor(url: string): Promise<WebCookie[]> {

@@ -4,6 +4,7 @@ import type { AskInWindow } from "../dialogWindow.ts";
 import type { NativeBridge } from "../nativeBridge.ts";
 import { openExternal } from "../openExternal.ts";
 import type { RequestTable } from "../requestTable.ts";
+import { createClicks } from "./clicks.ts";
 import { injectCookies } from "./cookies.ts";
 import { createPagePermissions } from "./permissions.ts";
 import { accountFor, proxyFor } from "./proxy.ts";
@@ -21,6 +22,7 @@ interface Surroundings {
 export function serveWebSession({ table, session, bridge, ask }: Surroundings): void {
   const { addonInvoke: invoke, writeMainLog: log } = bridge;
   const tickets = new Tickets(invoke);
+  const spendClick = createClicks();
   bridge.onPageCommand("workbench/replaceUrl", ({ userId }, answer) => tickets.keep(userId, answer));
 
   const { realAddress, ...judges } = createJudge({
@@ -29,6 +31,7 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
     setCookies: session.setCookies,
     openOutside: openExternal,
     isTrusted,
+    spendClick,
     log,
   });
   async function isTrusted(origin: string): Promise<boolean> {
@@ -78,6 +81,7 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
 
   table.answer({
     may_web_page: ({ window }, view, origin, use) => permissions.mayUse({ window, view, origin, permissions: [use] }),
+    spend_web_click: (_, view, uses) => spendClick(view, uses),
     invoke_session_manager: (_, spec) => runCallSpec(manager, spec),
     logoutUser: () => {
       clear().catch((error) => log(`[webSession] something of web pages is left: ${error}`));

@@ -57,6 +57,8 @@ export interface WebViewHandle {
   isShown(): boolean;
   /** Whether a site may use this function of the client. The person may be asked. */
   mayUse(origin: string, use: WebUse): Promise<boolean>;
+  /** Whether the latest click in the page has opened nothing yet. From now on it has. */
+  spendClick(uses: number): Promise<boolean>;
   /** Lets the frame show a file under this address, until its page goes elsewhere. */
   grantFile(place: FramePlace, address: string, path: string): Promise<void>;
   edit(role: EditRole): Promise<unknown>;

@@ -34,6 +34,7 @@ function open(moved?: { rights: WebPageRights }, changes: Partial<WebViewHandle>
   const view = {
     currentUrl: () => url,
     mayUse: async () => true,
+    spendClick: async () => true,
     send: async (frame: string, _: string, { invokeResult }: { invokeResult: unknown }) => {
       heard[frame] = [...(heard[frame] ?? []), invokeResult];
     },

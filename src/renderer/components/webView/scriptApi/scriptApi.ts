@@ -22,18 +22,12 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
   const subscriptions = new Map<string, WebFrameMessage>();
   const mayBeNoticed = limitAttention();
 
-  /** The value of `uses` when the page last opened a window. */
-  let openedAt: number | undefined;
-
   /** Pages of strangers may not do more than in a browser. */
   async function mayAct({ strangersNeed }: ScriptApi, call: ScriptCall): Promise<boolean> {
     const { isInSight, isUsed, origin, uses } = call;
-    const has = { sight: true, click: isUsed, newClick: isUsed && uses !== openedAt };
     if (!strangersNeed) return true;
-    if (isInSight && has[strangersNeed]) {
-      if (strangersNeed === "newClick") openedAt = uses;
-      return true;
-    }
+    const isEnough = isInSight && (isUsed || strangersNeed === "sight");
+    if (isEnough && (strangersNeed !== "newClick" || (await host.view()?.spendClick(uses)))) return true;
     return (await host.view()?.mayUse(origin, "unbidden")) === true;
   }
 
