@@ -406,6 +406,8 @@ test("a received file that the safety check has blocked cannot be downloaded, op
   await press(dialog, "取消");
   await rowWith(page, warned).getByText("下载已停止").waitFor();
   await cardIn(rowWith(page, warned)).dblclick();
+  await press(dialog, "取消");
+  await press(rowWith(page, warned), "重新下载");
   await press(dialog, "继续下载");
   await eventually(async () => expect(await landedOf(page)).toEqual(["c.txt"]));
 

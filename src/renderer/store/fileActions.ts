@@ -56,11 +56,12 @@ export async function downloadMsg(shown: Shown): Promise<string> {
   return (await mayBeHad(shown)) ? useMessage().ipcDownloadFile(shown) : "";
 }
 
-/** Sends a failed message again. If the safety check has stopped its file, the person is asked first. */
-export function resendMsg({ message }: Shown): void {
-  const store = useMessage();
-  const resend = () => void store.resendMessage(message);
-  if (!handleCheckFile(message, { resend, download: resend, acceptDownload: resend })) resend();
+/**
+ * Sends a failed message again. If the safety check has stopped its file, on the way there or back, the person is asked
+ * first.
+ */
+export function resendMsg(shown: Shown): void {
+  if (!isStopped(shown)) void useMessage().resendMessage(shown.message);
 }
 
 export async function cancelTransfer(shown: Shown, kind: TransferKind): Promise<void> {
@@ -117,13 +118,17 @@ export function tellExpired(): void {
 async function mayBeHad(shown: Shown, action: ValueOf<typeof ACTION> = ACTION.open): Promise<boolean> {
   const { message } = shown;
   if (crosssNetworkManager.checkIsLimitedInCache({ message, action })) return false;
+  return !isStopped(shown) && judgePermissionAndJumpToPermission(message);
+}
+
+/** Whether the safety check has stopped the file. If so, the person is asked, and what they choose happens. */
+function isStopped(shown: Shown): boolean {
   const store = useMessage();
-  const isFlagged = handleCheckFile(message, {
-    resend: () => store.resendMessage(message),
+  return handleCheckFile(shown.message, {
+    resend: () => store.resendMessage(shown.message),
     download: () => store.ipcDownloadFile(shown),
     acceptDownload: () => store.acceptDownload(shown),
   });
-  return !isFlagged && judgePermissionAndJumpToPermission(message);
 }
 
 async function fetchFile(shown: Shown): Promise<string> {
