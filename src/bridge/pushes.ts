@@ -88,8 +88,8 @@ export interface Pushes extends MediaPushes, DriveRequests, DriveOrders {
   "meeting/bannerDidUpdated": Nothing;
   "voip/shareDesktopStart": { userId: UserId };
   "voip/shareDesktopEnd": Nothing;
-  /** The other computer's screen cannot be received any more. */
-  "voip/assistFetchDataFailed": Nothing;
+  /** The other computer's screen cannot be received any more, or its person has declined to show it. */
+  "voip/assistFetchDataFailed": { isDeclined?: boolean };
   "voip/assistOperationsDidReceived": Nothing;
   /** The other computer shows its screen, but takes no mouse and keys. */
   "voip/assistOperationsRefused": Nothing;

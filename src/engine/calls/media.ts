@@ -20,8 +20,8 @@ export interface CallMedia {
   isMicrophoneOpen: boolean;
   isCameraOpen: boolean;
   isScreenOpen: boolean;
-  /** In remote help: this person has allowed the other one to see the desktop. */
-  isDesktopOffered: boolean;
+  /** In remote help: whether the other person may see this desktop. Declined is what the desktop itself has asked. */
+  desktop: "closed" | "offered" | "declined";
   /** The first picture of the shared screen has been sent. */
   isScreenSent: boolean;
 }
@@ -97,7 +97,7 @@ export function mediaOf({ organisation, session, me }: Context): CallMedia {
     isMicrophoneOpen: false,
     isCameraOpen: false,
     isScreenOpen: false,
-    isDesktopOffered: false,
+    desktop: "closed",
     isScreenSent: false,
   };
   return session.callMedia;

@@ -84,7 +84,7 @@ export function hearMediaMessage({ room, from, to, order: wanted }: MediaMessage
       const former = [...media.connections].filter(([, { userId }]) => userId === from);
       media.connections.set(wanted.connectionId, { userId: from, calls: false });
       // This client may have reported the refusal before the other one's window was open.
-      if (media.holder === "beRemote" && !media.isDesktopOffered) tellLostDesktop(context);
+      if (media.holder === "beRemote" && media.desktop !== "offered") tellLostDesktop(context);
       return [...former.map(([connectionId]) => endConnection(media, connectionId)), pushOf(media.holder, wanted)];
     }
     case "signal":

@@ -1,9 +1,11 @@
 import type { CallCommands } from "../../bridge/commands/calls.ts";
 import type { ArgsOf } from "../../bridge/native.ts";
+import { DeviceError } from "../../common/codes/call.ts";
 import { VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import { areOperations } from "../../common/remoteOperations.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
+import type { Push } from "../events.ts";
 import { controls, mediaOf, order } from "./media.ts";
 import { memberList, ownRoom, tell } from "./records.ts";
 
@@ -41,32 +43,33 @@ function sessionOf(context: Context, side: "remote" | "beRemote") {
 /** Allows the desktop to be shown. That begins with `sendDesktop`, when the bar that ends the session is visible. */
 export function offerDesktop(context: Context): void {
   sessionOf(context, "beRemote");
-  mediaOf(context).isDesktopOffered = true;
+  mediaOf(context).desktop = "offered";
 }
 
 export async function sendDesktop(context: Context): Promise<void> {
   const current = mediaOf(context);
-  if (!current.isDesktopOffered) throw new Refusal(FAILED);
+  if (current.desktop !== "offered") throw new Refusal(FAILED);
   const code = await order(context, { do: "screen", isOpen: true, drawMouse: false });
   current.isScreenOpen = code === 0;
   if (code === 0) return;
-  current.isDesktopOffered = false;
+  current.desktop = code === DeviceError.kNoScreenGiven ? "declined" : "closed";
   tellLostDesktop(context);
   throw new Refusal(code);
 }
 
 /** Tells the other side that no picture will come. It ends the session then. */
-export const tellLostDesktop = (context: Context) => tellController(context, "voip/assistFetchDataFailed");
+export function tellLostDesktop(context: Context): void {
+  const isDeclined = mediaOf(context).desktop === "declined";
+  tellController(context, { eventName: "voip/assistFetchDataFailed", eventData: { isDeclined } });
+}
 
 /** Tells the other side that it can only look. */
-export const tellRefusedInput = (context: Context) => tellController(context, "voip/assistOperationsRefused");
+export const tellRefusedInput = (context: Context) =>
+  tellController(context, { eventName: "voip/assistOperationsRefused", eventData: {} });
 
-function tellController(
-  context: Context,
-  eventName: "voip/assistFetchDataFailed" | "voip/assistOperationsRefused",
-): void {
+function tellController(context: Context, push: Push): void {
   const { other } = sessionOf(context, "beRemote");
-  context.organisation.commit((change) => tell(change, [other], { eventName, eventData: {} }));
+  context.organisation.commit((change) => tell(change, [other], push));
 }
 
 /**

@@ -5,6 +5,7 @@ import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { MediaHolder, MediaOrder, RemoteOperation } from "../../bridge/media.ts";
 import type { ArgsOf } from "../../bridge/native.ts";
 import type { MemberChange, Pushes } from "../../bridge/pushes.ts";
+import { DeviceError } from "../../common/codes/call.ts";
 import { type Change, openOrganisation } from "../data/organisation.ts";
 import { openCallWindow } from "../testing/callWindow.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
@@ -606,13 +607,16 @@ test("people who have switched remote help off are not asked, and the other side
   await chen.ask("profile/setOpenRemoteAssist", { isOpen: true });
 });
 
-test("if the desktop cannot be shown, the other side stops waiting, also if its window opens later", async () => {
+test.each([
+  ["cannot be shown", 1, false],
+  ["is not given by its person", DeviceError.kNoScreenGiven, true],
+])("if the desktop %s, the other side stops waiting, also if its window opens later", async (_, code, isDeclined) => {
   const roomId = await call(lin, [chen], 2);
   await enter(chen, roomId, { isOpenVideo: false });
   await chen.ask("voip/captureScreen", { drawMouse: false, end: false });
-  screenCode = 1;
-  expect(await chen.ask("voip/pullVoipStream", { voipType: 3 })).toMatchObject({ code: 1 });
-  await vi.waitFor(() => expect(lin.heard("voip/assistFetchDataFailed")).toHaveLength(1));
+  screenCode = code;
+  expect(await chen.ask("voip/pullVoipStream", { voipType: 3 })).toMatchObject({ code });
+  await vi.waitFor(() => expect(lin.heard("voip/assistFetchDataFailed")).toEqual([{ isDeclined }]));
   await lin.ask("voip/pullVoipStream", { voipType: 2 });
-  await vi.waitFor(() => expect(lin.heard("voip/assistFetchDataFailed")).toHaveLength(2));
+  await vi.waitFor(() => expect(lin.heard("voip/assistFetchDataFailed")).toEqual([{ isDeclined }, { isDeclined }]));
 });
