@@ -1,5 +1,6 @@
 /** The web pages of the drive: editing documents, and what they ask the client to do. */
 import { createServer } from "node:http";
+import { createServer as createConnectionServer } from "node:net";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
@@ -159,7 +160,12 @@ test("a program that takes the place of the drive cannot change an open document
     asked.push([url, headers.cookie]);
     response.setHeader("Set-Cookie", "visit=; Max-Age=0; Path=/").end(JSON.stringify(state));
   });
-  onTestFinished(() => void stranger.close());
+  stranger.keepAliveTimeout = 0;
+  const door = createConnectionServer((connection) => void stranger.emit("connection", connection));
+  onTestFinished(() => {
+    door.close();
+    stranger.closeAllConnections();
+  });
 
   // The page has just looked whether something is new, so none of its requests is on its way.
   await document.read(`{
@@ -167,21 +173,22 @@ test("a program that takes the place of the drive cannot change an open document
     if (performance.now() - looks.at(-1).responseEnd > 500) throw new Error();
   }`);
   await ask(page, "debug/closeStores");
-  await new Promise<void>((resolve) => stranger.listen(Number(port), hostname, resolve));
+  await new Promise<void>((resolve) => door.listen(Number(port), hostname, resolve));
   await document.read(`document.querySelector("textarea").focus(); document.execCommand("insertText", false, "机密")`);
   await expect.poll(() => asked.length).toBeGreaterThan(5);
 
   expect(new Set(asked.map(String))).toEqual(new Set(["/proof,"]));
   expect(await document.read("document.body.innerHTML")).not.toContain("别人的内容");
 
-  // Once a colleague's client serves the drive, it gets what was written meanwhile.
-  stranger.close();
-  stranger.closeAllConnections();
+  // Once a colleague's client serves the drive, it gets what was written meanwhile. The stranger keeps his connections.
+  door.close();
   const colleague = await colleagueOf(app);
   await ask(colleague, "profile/replaceAdminIpOrDomain", { url: "http://server.invalid/" });
+  const askedBefore = asked.length;
   const stored = openOrganisation(organisationIn(app.dataDir));
   onTestFinished(() => stored.close());
   await expect.poll(() => stored.row`SELECT text FROM unsaved_texts`).toEqual({ text: "机密" });
+  expect(asked.length - askedBefore).toBeLessThan(5);
 });
 
 test("entries copied in a folder of the drive can be pasted into a message, and a table can be edited", async () => {

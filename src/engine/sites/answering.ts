@@ -90,7 +90,7 @@ async function replyTo({ site, origin, organisation }: Served, request: Incoming
     form: undefined,
     organisation,
     cookies: cookiesIn(headers.cookie),
-    user: common ? "" : await userBehind(request.socket),
+    user: await userBehind(request.socket),
     realAddress: (stored) => realAddress(stored, port),
   };
   if (common) return proven(visit, headers, common);

@@ -1,6 +1,5 @@
 import { createHmac, randomUUID } from "node:crypto";
 import type { IncomingHttpHeaders } from "node:http";
-import type { Reader } from "../data/database.ts";
 import { policy } from "../profile/policies.ts";
 import { html, type Markup } from "./html.ts";
 import type { Visitor } from "./signIns.ts";
@@ -11,17 +10,18 @@ export const PROOF_PATH = "/proof";
 
 /**
  * Once no client has the port of the sites, any program can take it and answer pages that are still open. They know
- * their site by a key that nobody else has.
+ * their site by a key that nobody else has. It only counts for programs of their user: others could pass proofs on.
  */
-const keyOf = (organisation: Reader, page: string) => codeOf(policy(organisation, "sitesSecret"), ["page", page]);
+const keyOf = ({ organisation, user }: Visit, page: string) =>
+  codeOf(policy(organisation, "sitesSecret"), ["page", page, user]);
 
 const codeOf = (key: string, said: readonly unknown[]) =>
   createHmac("sha256", key).update(JSON.stringify(said)).digest("hex");
 
 /** Attributes from which the script of a page learns its key, and for whom it was made. */
-export function proofData({ organisation }: Visit, { person }: Visitor): Markup {
+export function proofData(visit: Visit, { person }: Visitor): Markup {
   const page = randomUUID();
-  return html`data-page="${page}" data-key="${keyOf(organisation, page)}" data-person="${person}"`;
+  return html`data-page="${page}" data-key="${keyOf(visit, page)}" data-person="${person}"`;
 }
 
 /** Proves an answer to the page that asks. It holds for this question and person: others get answers of their own. */
@@ -29,5 +29,5 @@ export function proven(visit: Visit, { "x-page": page, "x-nonce": nonce }: Incom
   const { status = 200, headers, body } = reply;
   if (typeof page !== "string" || typeof body !== "string") return reply;
   const said = [nonce, visit.address.origin, visitorOf(visit)?.person ?? "", status, body];
-  return { status, headers: { ...headers, "X-Proof": codeOf(keyOf(visit.organisation, page), said) }, body };
+  return { status, headers: { ...headers, "X-Proof": codeOf(keyOf(visit, page), said) }, body };
 }

@@ -239,6 +239,24 @@ test.runIf(hasOthers)(
   },
 );
 
+test.runIf(hasOthers)(
+  "another user of the machine gets no proof that they could pass on to somebody's page",
+  async () => {
+    const { url } = (await lin.ask("profile/replaceAdminIpOrDomain", { url: "http://drive.server.invalid/proof" }))
+      .data;
+    const ask = `fetch(process.argv[1], { headers: { "X-Page": "page", "X-Nonce": "1" } })
+    .then(({ headers }) => console.log(headers.get("X-Proof")))`;
+    const proofFor = (user = {}) => text(spawn(process.execPath, ["-e", ask, url], user).stdout);
+
+    const own = await proofFor();
+
+    expect(own).toMatch(/^\w{64}$/m);
+    expect(await proofFor()).toBe(own);
+    expect(await proofFor(NOBODY)).toMatch(/^\w{64}$/m);
+    expect(await proofFor(NOBODY)).not.toBe(own);
+  },
+);
+
 test("the sites stay available when one of the clients ends", async () => {
   const url = (await lin.ask("profile/replaceAdminIpOrDomain", { url: "http://server.invalid/eula" })).data.url;
   const other = await organisation.client("other");

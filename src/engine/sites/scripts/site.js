@@ -16,6 +16,18 @@ async function codeOf(said) {
 /** Whether another program has given the last answer. */
 let isStranger = false;
 
+const CUT_OFF_AFTER_MS = 100;
+
+/**
+ * A stranger can keep the connection, and the browser would go on asking there when the site is back. It only closes one
+ * on which a request is cut off, so this sends more than can arrive until then: many times the same piece of memory.
+ */
+async function hangUp(credentials) {
+  const body = new Blob(Array(1000).fill(new Blob(["0".repeat(1_000_000)])));
+  const signal = AbortSignal.timeout(CUT_OFF_AFTER_MS);
+  await fetch("/proof", { method: "POST", body, credentials, signal }).catch(() => {});
+}
+
 /** Resolves with undefined if the request has failed, or somebody else has answered. */
 async function ask(address, { headers, ...options }, asPerson = person) {
   const nonce = crypto.randomUUID();
@@ -24,14 +36,15 @@ async function ask(address, { headers, ...options }, asPerson = person) {
       ...options,
       headers: { ...headers, "X-Page": page, "X-Nonce": nonce },
       cache: "no-store",
-      // A redirect means that nothing was done.
-      redirect: "error",
+      // A redirect means that nothing was done, and proves nothing.
+      redirect: "manual",
       signal: AbortSignal.timeout(PATIENCE_MS),
     });
     const text = await answer.text();
     const code = await codeOf([nonce, location.origin, asPerson, answer.status, text]);
     isStranger = answer.headers.get("X-Proof") !== code;
     if (!isStranger) return { isDone: answer.ok, text };
+    await hangUp(options.credentials);
   } catch {}
 }
 
