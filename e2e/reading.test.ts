@@ -206,6 +206,25 @@ test("when older messages are added while the wheel is turned, the view moves by
   expect(farUp).toBeCloseTo(3720, -1);
 });
 
+test("whoever scrolls up right after sending is not led back when the engine takes the message late", async () => {
+  const page = await startWithLongChat();
+  await openChat(page, LONG_CHAT);
+  await messages(page).first().waitFor();
+  await staysAtEnd(page);
+  await ask(page, "debug/disturb", { command: "message/canSendSessionMessage", delayMs: 1000 });
+  await listOf(page).hover();
+  await field(page).pressSequentially("马上来");
+  await page.keyboard.press("Enter");
+  await page.mouse.wheel(0, -600);
+  await eventually(async () => expect(await callsOf(page, "message/sendMessage")).toHaveLength(1));
+  await sleep(500);
+  expect(await distanceToEnd(page)).toBeGreaterThan(500);
+
+  await field(page).pressSequentially("到了");
+  await page.keyboard.press("Enter");
+  await comesIntoSight(line(page, "到了"));
+});
+
 /** Makes all requests for messages fail until it is called with 0. */
 const failReading = (page: Page, times?: 0) =>
   ask(page, "debug/disturb", { command: "message/getConversationMessages", code: 1, times });

@@ -148,7 +148,8 @@ export function useReading(element: Ref<HTMLElement | null>) {
   watch(
     () => store.unsentMessages.findLast(({ conversationId }) => conversationId === store.currentConversationId),
     (last, before) => {
-      if (last && last.clientId !== before?.clientId && opening.value === "done") leadToNewest();
+      if (!last || last.clientId === before?.clientId || store.wasPassed(last)) return;
+      if (opening.value === "done") leadToNewest();
     },
     { flush: "post" },
   );
@@ -199,7 +200,10 @@ export function useReading(element: Ref<HTMLElement | null>) {
   function pushed(direction: "top" | "bottom"): void {
     const view = scroller.shown();
     if (!view || opening.value !== "done") return;
-    if (direction === "top") scroller.pushedUp();
+    if (direction === "top") {
+      scroller.pushedUp();
+      store.passUnsent();
+    }
     if ((direction === "top" ? view.scrollTop : distanceToEnd(view)) <= 1) load(direction);
   }
 

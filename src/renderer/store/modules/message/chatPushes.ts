@@ -5,6 +5,7 @@ import type { Pushes } from "../../../../bridge/pushes.ts";
 import { getConversationVisibleMsg, setConversationVisibleMsg } from "../../../lib/conversation/places.ts";
 import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { getMessagesByIds } from "../../../lib/messageAccess/messages.ts";
+import type { deliveringActions } from "./delivering.ts";
 import { isListed } from "./messageList.ts";
 import type { OpenMessages } from "./openMessages.ts";
 import type { pagingActions } from "./paging.ts";
@@ -15,6 +16,7 @@ export function chatPushes(
   state: MessageState,
   messages: OpenMessages,
   { showNewest }: Pick<ReturnType<typeof pagingActions>, "showNewest">,
+  { wasPassed }: Pick<ReturnType<typeof deliveringActions>, "wasPassed">,
 ) {
   const isOpen = ({ conversationId }: { conversationId: ConversationId }) =>
     conversationId === state.currentConversationId;
@@ -38,7 +40,7 @@ export function chatPushes(
   }
 
   /**
-   * Shows a message that this person has just sent, wherever they were reading. When messages may be missing between
+   * Shows a message that this person has just sent, wherever they were reading when they wrote it. When messages may be missing between
    * the end of the list and the new one, the newest are loaded. The end of a long upload does not move the list.
    */
   function takeOwn(sent: PageMessage[], isJustWritten: boolean): void {
@@ -50,7 +52,7 @@ export function chatPushes(
     const isSentAgain = isJustWritten && moved.length > 0;
     const isNews = isSentAgain || !sent.every(isListed);
     messages.ADD_MESSAGES(hasGap ? sent.filter(isListed) : sent);
-    if (!isNews || (hasGap && !isJustWritten)) return;
+    if (!isNews || (hasGap && !isJustWritten) || sent.every(wasPassed)) return;
     setConversationVisibleMsg(sent[0]!.conversationId, undefined);
     messages.scrollToBottomAuto.value = true;
     if (hasGap) showNewest();

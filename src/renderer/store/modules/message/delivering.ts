@@ -53,7 +53,7 @@ export function deliveringActions(
   { isOpen, canSendSessionMessage, tellWhy, sendControlMessage }: OwnLines,
   { giveBackToDraft, restoreDrafts }: Pick<ReturnType<typeof draftActions>, "giveBackToDraft" | "restoreDrafts">,
 ) {
-  const { unsentMessages, stateOf, mark, takeOut } = outboxStates();
+  const { unsentMessages, passUnsent, wasPassed, stateOf, mark, takeOut } = outboxStates();
   /** Messages without a state have not been sent from this window yet. */
   const inState = (entries: OutboxEntry[], ...states: (SendingState | undefined)[]) =>
     entries.filter((entry) => states.includes(stateOf(entry)));
@@ -248,5 +248,16 @@ export function deliveringActions(
     if (left.length > 0) await follow(userId, left, "failed", () => takeOutAccepted(userId, left).then(() => []));
   }
 
-  return { unsentMessages, deliver, sendAgain, editAgain, discard, noteAccepted, recoverWriting, takeOverWriting };
+  return {
+    unsentMessages,
+    passUnsent,
+    wasPassed,
+    deliver,
+    sendAgain,
+    editAgain,
+    discard,
+    noteAccepted,
+    recoverWriting,
+    takeOverWriting,
+  };
 }

@@ -38,6 +38,7 @@ export function messageActions(state: MessageState) {
   const transfers = transferActions(state, updates);
   const downloads = downloadActions(updates, transfers);
   const completing = completingActions(updates, downloads);
+  const delivering = deliveringActions(lines, drafts);
 
   return {
     currMessages: messages.currMessages,
@@ -65,7 +66,7 @@ export function messageActions(state: MessageState) {
     ...lines,
     ...drafts,
     ...composingMutations(),
-    ...deliveringActions(lines, drafts),
-    ...chatPushes(state, messages, paging),
+    ...delivering,
+    ...chatPushes(state, messages, paging, delivering),
   };
 }

@@ -18,6 +18,8 @@ const NONE: readonly UnsentMessage[] = [];
 /** The state of each message in the outbox. */
 export function outboxStates() {
   const states = shallowReactive(new Map<string, SendingState>());
+  /** Messages after which the person has scrolled up before the engine had them: they do not lead the view away. */
+  const passed = new Set<string>();
   const isShown = (state?: SendingState) => state !== undefined && state !== "leaving";
 
   /**
@@ -36,8 +38,16 @@ export function outboxStates() {
   return {
     unsentMessages,
     stateOf: ({ clientId }: Pick<OutboxEntry, "clientId">) => states.get(clientId),
+    /** To be called when the person scrolls up. */
+    passUnsent(): void {
+      for (const [clientId, state] of states) if (state === "leaving" || state === "slow") passed.add(clientId);
+    },
+    wasPassed: ({ clientId }: Pick<OutboxEntry, "clientId">) => passed.has(clientId),
     mark(entries: OutboxEntry[], state: SendingState): void {
-      for (const { clientId } of entries) states.set(clientId, state);
+      for (const { clientId } of entries) {
+        states.set(clientId, state);
+        if (state === "failed") passed.delete(clientId); // it may be sent again
+      }
     },
     takeOut(userId: UserId, entries: Pick<OutboxEntry, "clientId">[]): void {
       outbox.remove(userId, entries);
