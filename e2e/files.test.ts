@@ -388,6 +388,19 @@ test("the safety check lets a file with a warning be sent after confirmation, bu
   );
 });
 
+test("a question of the safety check waits until nobody writes, and takes no letter", async () => {
+  const { page } = await signedIn({ change: (organisation) => organisation.commit(withCheck) });
+  await openChat(page, TOGETHER);
+  await boxOf(page).click();
+  const written = "who writes on has read no question";
+  const writing = page.keyboard.type(written, { delay: 100 });
+  const stopped = await sendNew(page, "b.txt", "预算");
+  await writing;
+  expect(await textIn(page)).toBe(written);
+  await page.getByRole("dialog", { name: "提示" }).getByText("文件可能包含病毒，是否继续发送？").waitFor();
+  await rowWith(page, stopped).getByText("发送已停止").waitFor();
+});
+
 test("a received file that the safety check has blocked cannot be downloaded, opened or forwarded", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);

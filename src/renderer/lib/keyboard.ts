@@ -12,6 +12,26 @@ globalThis.addEventListener?.("compositionend", ({ timeStamp }) => {
   endedAt = timeStamp;
 });
 
+/** Whoever pauses that long looks up from what they write. */
+const PAUSE_MS = 1000;
+const LOOKS_EVERY_MS = 100;
+
+let wroteAt = Number.NEGATIVE_INFINITY;
+globalThis.addEventListener?.(
+  "input",
+  ({ timeStamp }) => {
+    wroteAt = timeStamp;
+  },
+  true,
+);
+
+/** To be awaited before a question opens by itself: the next keys of somebody who writes would answer it unread. */
+export async function pauseInWriting(): Promise<void> {
+  while (performance.now() - Math.max(wroteAt, endedAt) < PAUSE_MS) {
+    await new Promise((resolve) => setTimeout(resolve, LOOKS_EVERY_MS));
+  }
+}
+
 export const hasInputMethod = (): boolean => endedAt > Number.NEGATIVE_INFINITY;
 
 /** Whether a word is being composed with an input method, or was just now. */

@@ -13,6 +13,7 @@ import {
 } from "../../../../common/codes/message.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import { Event } from "../../../lib/event.ts";
+import { pauseInWriting } from "../../../lib/keyboard.ts";
 import { getErrMsgByErrCode } from "../../../lib/message/fileTexts.ts";
 import { isFileMsg, type SomeMessage } from "../../../lib/message/kinds.ts";
 import { getMsgUniqid } from "../../../lib/message/records.ts";
@@ -328,9 +329,12 @@ export function transferActions(
   };
 }
 
-/** Runs after the message shows what was found. */
+/** Runs after the message shows what was found. People are asked then, so it waits until they do not write. */
 function tellSoon(name: "sendMessageCheckFileResult" | "downloadMessageCheckFileResult", id: MessageId): void {
-  setTimeout(() => Event.$emit(name, id), SETTLED_AFTER_MS);
+  setTimeout(async () => {
+    await pauseInWriting();
+    Event.$emit(name, id);
+  }, SETTLED_AFTER_MS);
 }
 
 const isCheckedAs = ({ messageTags }: FileLoad, id: MessageId): boolean =>
