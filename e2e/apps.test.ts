@@ -6,6 +6,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { drawPicture } from "../src/engine/message/drawing.ts";
+import { newPort } from "../src/engine/sites/tables.ts";
 import { SampleApp } from "../src/engine/workbench/sampleApps.ts";
 import { organisationIn } from "./app.ts";
 import { followPages } from "./foreignPages.ts";
@@ -22,7 +23,32 @@ async function atWorkbench(page: Page) {
   return { leave: pageAt("//127.0.0.5:"), rooms: pageAt("//127.0.0.6:") };
 }
 
+/** As when the client of another account that served them does not answer. */
+function moveSites(dataDir: string) {
+  const stored = openOrganisation(organisationIn(dataDir));
+  stored.commit((change) => {
+    change.run`UPDATE policies SET value = (SELECT value FROM policies WHERE key = 'sitesPort') WHERE key = 'formerSitesPort'`;
+    change.run`UPDATE policies SET value = ${String(newPort())} WHERE key = 'sitesPort'`;
+  });
+  stored.close();
+}
+
 const TEXT = "document.querySelector('main').innerText";
+
+test("a form that was filled in before the sites have moved to another port is sent as it is", async () => {
+  const { app, page } = await signedIn();
+  const { leave } = await atWorkbench(page);
+  await button(page, "请假申请").click();
+  await leave.click("nav .button");
+  await leave.fill("textarea", "搬家");
+  const former = await leave.read("location.port");
+
+  moveSites(app.dataDir);
+  await leave.click("form button:not([type])");
+
+  await expect.poll(() => leave.read(TEXT)).toMatch(/审批中[\s\S]*搬家/);
+  expect(await leave.read("location.port")).not.toBe(former);
+});
 
 test("a request for leave reaches the superior at once, and the decision comes back", async () => {
   const { app, page } = await signedIn();

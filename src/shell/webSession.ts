@@ -23,7 +23,8 @@ export interface WebRequest {
 export type WebVerdict =
   /** Sends the request. The given headers replace its own. */
   | { kind: "goOn"; headers?: Record<string, string> }
-  | { kind: "redirect"; url: string }
+  /** `isMoved`: the site is there now, so it also gets a form that its own page sends. */
+  | { kind: "redirect"; url: string; isMoved?: boolean }
   /** Gives this answer to the page instead of asking the server. */
   | { kind: "answer"; contentType: string; body: string }
   /** `closesView`: the page opens in another program, and the view has nothing to show. */

@@ -97,7 +97,7 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, isTruste
     }
     // A page that has been open since before the sites moved is loaded again.
     const present = kind === "page" && isOnThisMachine(url) ? await presentAddress(url) : url;
-    if (present !== url) return { kind: "redirect", url: present };
+    if (present !== url) return { kind: "redirect", url: present, isMoved: true };
     const changed: Record<string, string> = {};
     if (needAuth(url)) {
       const { page, isNeverNeeded } = await signInFor(url);

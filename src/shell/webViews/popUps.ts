@@ -1,7 +1,8 @@
 import type { Protocol } from "devtools-protocol";
-import type { NewWebWindow, PostedForm } from "../../bridge/webView.ts";
+import type { NewWebWindow } from "../../bridge/webView.ts";
 import type { DevTools } from "../devtools.ts";
 import type { followFileForms } from "./fileForms.ts";
+import { hasFiles, postedForm } from "./postedForms.ts";
 import type { Targets } from "./targets.ts";
 import { tell, type View, viewOfTarget } from "./views.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
@@ -95,14 +96,3 @@ export function refusePopUps({ devtools, fileForms, targets, written }: Surround
     if (view) tell(view, "newWindow", { url, post, opener: view.state.url, wants });
   };
 }
-
-function postedForm({ method, headers, postDataEntries = [] }: Protocol.Network.Request): PostedForm | undefined {
-  if (method !== "POST") return undefined;
-  const body = Buffer.concat(postDataEntries.map(({ bytes = "" }) => Buffer.from(bytes, "base64")));
-  const contentType = headers["Content-Type"] ?? "application/x-www-form-urlencoded";
-  return { body: body.toString("base64"), contentType, origin: headers.Origin };
-}
-
-/** Whether the form contains files. The browser does not tell their content. */
-const hasFiles = ({ postDataEntries = [] }: Protocol.Network.Request) =>
-  postDataEntries.some(({ bytes }) => bytes === undefined);

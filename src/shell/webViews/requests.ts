@@ -5,6 +5,7 @@ import type { DevTools } from "../devtools.ts";
 import type { followFileForms, Response } from "./fileForms.ts";
 import type { PageWindows } from "./pageWindows.ts";
 import { refusePopUps } from "./popUps.ts";
+import { hasFiles, postedForm } from "./postedForms.ts";
 import type { Targets } from "./targets.ts";
 import type { followVerdicts } from "./verdicts.ts";
 import { leadOut, tell, type View, viewOfTarget } from "./views.ts";
@@ -49,7 +50,8 @@ export async function judgeRequests(surroundings: Surroundings) {
     if (view?.holdsForm && isPage && method === "POST") return holdForm(requestId, view);
     const kind = !isPage ? "script" : view ? "page" : "document";
     const isSide = (viewOfFrame(frameId)?.options.session ?? "webview") !== "webview";
-    const asked = { requestId, url: url + (request.urlFragment ?? ""), kind, method, headers, isSide } as const;
+    const form = isPage && !hasFiles(request) ? postedForm(request) : undefined;
+    const asked = { requestId, url: url + (request.urlFragment ?? ""), kind, method, headers, form, isSide } as const;
     if (isPage || isScriptSdk(url)) verdicts.obeyHost(asked, view);
     else verdicts.goOn(asked);
   });

@@ -1,4 +1,4 @@
-import type { LoadOptions } from "../../bridge/webView.ts";
+import type { LoadOptions, PostedForm } from "../../bridge/webView.ts";
 import type { DevTools } from "../devtools.ts";
 import type { WebRequest, WebVerdict } from "../webSession.ts";
 import type { followFileForms } from "./fileForms.ts";
@@ -10,6 +10,7 @@ const GO_ON: WebVerdict = { kind: "goOn" };
 interface Asked extends Pick<WebRequest, "url" | "kind" | "headers"> {
   requestId: string;
   method: string;
+  form: PostedForm | undefined;
   /**
    * Whether the request belongs to a separate session, to which neither decisions of the host nor the proxy's mark
    * apply.
@@ -71,8 +72,10 @@ export function followVerdicts({ devtools, fileForms, mark, isBarred, leaving }:
   });
 
   async function obeyHost(asked: Asked, view: View | undefined): Promise<void> {
-    const { requestId, url, kind, headers } = asked;
-    const loads = view?.loads;
+    const { requestId, url, kind, headers, form } = asked;
+    const { movedForm } = view ?? {};
+    if (view) view.movedForm = undefined;
+    const loads = movedForm?.url === url ? movedForm : view?.loads;
     const currentUrl = view?.state.url ?? "";
     const used = { uses: view?.uses ?? 0, isUsed: view !== undefined && isUsed(view), isInSight: false };
     const request = { view: view?.id, url, kind, headers, currentUrl, ...used };
@@ -82,7 +85,11 @@ export function followVerdicts({ devtools, fileForms, mark, isBarred, leaving }:
     ]);
     switch (verdict.kind) {
       case "redirect":
-        // Status 303 makes the browser load the page without sending the form there.
+        if (view && verdict.isMoved && form?.origin === new URL(url).origin) {
+          view.movedForm = { url: verdict.url, post: { ...form, origin: new URL(verdict.url).origin } };
+        }
+        // Status 303 makes the browser load the page without sending the form there. Only a form of the site itself is
+        // sent again, as one of its present address: that refuses those of others.
         return answer(requestId, 303, { Location: verdict.url });
       case "answer": {
         const fields = { "Content-Type": verdict.contentType, "Access-Control-Allow-Origin": "*" };

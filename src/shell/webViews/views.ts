@@ -39,6 +39,8 @@ export interface View {
   isAnswer?: boolean;
   /** The form of another page that was sent with the latest request. The browser does not know that it was one. */
   sentForm?: View["loads"];
+  /** A form that its site gets at the address where it is now, to which the page is just being led. */
+  movedForm?: View["loads"];
   /** Whether a reload must not send the form again whose answer is the current page. */
   holdsForm?: boolean;
   userAgent?: string;
