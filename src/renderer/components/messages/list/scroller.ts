@@ -52,7 +52,7 @@ export function useScroller(
     // When the wheel is turned in the moment in which rows are added above, the browser starts from the position before
     // that: the view would jump up by their whole height. The key Home moves it far too, but not as far in one frame.
     const isFresh = performance.now() - addition.at < ADDITION_LASTS_MS && !isHeld();
-    if (isFresh && grown === 0 && moved <= -addition.height && now.offset <= addition.from) {
+    if (isFresh && grown === 0 && moved < view.clientHeight - addition.height && now.offset <= addition.from) {
       const { offset } = last;
       moveTo(view, now.offset + addition.height);
       return last.offset - offset;
