@@ -84,6 +84,23 @@ test("a second request during a screenshot fails at once, and the first one cont
   expect(results()).toEqual([[join(folder, readdirSync(folder)[0]!), true, undefined]]);
 });
 
+test("the window that asked has the keys again while the picture is still being kept", async () => {
+  chat.isFocused = () => true;
+  chat.focus = vi.fn();
+  tell(chat, "SCREENSHOT::START", "usual");
+  const window = windows.at(-1)!;
+  await vi.waitFor(() => expect(window.sent.at(-1)?.[0]).toBe("SCREENSHOT::OPEN_Linux"));
+  window.show();
+  const copied = Promise.withResolvers<void>();
+  shell.copyFile = () => copied.promise;
+  const kept = ask(window, "captureImageCheckDataBuffer", picture);
+  await vi.waitFor(() => expect(chat.focus).toHaveBeenCalledOnce());
+  expect(results()).toEqual([]);
+  copied.resolve();
+  expect(await kept).toBe(true);
+  expect(results()).toHaveLength(1);
+});
+
 test("if a picture cannot be stored, the screenshot stays open", async () => {
   const window = await begin();
   rmSync(folder, { recursive: true });

@@ -165,13 +165,17 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
   }
 
   async function keep(screenshot: Screenshot, picture: Uint8Array): Promise<boolean> {
+    const { asker, hadFocus, hidesAsker, window } = screenshot;
+    // The asker gets the keys back now: people write on while the picture is still being kept.
+    const goesAhead = hadFocus && !hidesAsker && window !== asker;
+    if (goesAhead) asker.focus();
     await mkdir(folder, { recursive: true }).catch(() => {}); // if this fails, writing fails too and is reported
     const path = join(folder, `screen_shot_${Date.now()}.png`);
     const isKept = (await copy(path, picture)) && (await write(path, picture));
     if (isKept) {
       shell.offerSelection(path); // terminals can only paste text, so they get the path
       end(screenshot, path);
-    }
+    } else if (goesAhead) window.focus();
     return isKept;
   }
 

@@ -63,8 +63,12 @@ export function useAttachments(insertSoon: InsertSoon) {
     readPaths,
     readFiles,
 
-    insertPaths(paths: string[], conversation: ConversationRecord | undefined): void {
-      insertSoon(() => readPaths(paths, "", conversation), conversation?.conversationId);
+    /** Inserts the files at the present place of the cursor. `find` answers no paths if there is nothing to insert. */
+    insertPaths(find: () => Promise<string[]>, conversation: ConversationRecord | undefined): void {
+      insertSoon(async () => {
+        const paths = await find();
+        return paths.length > 0 ? readPaths(paths, "", conversation) : [];
+      }, conversation?.conversationId);
     },
 
     insertLogs(): void {

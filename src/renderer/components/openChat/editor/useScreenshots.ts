@@ -29,11 +29,14 @@ export function useScreenshots(
   async function take(hidesWindow = false): Promise<void> {
     const conversation = store.currentConversation;
     const manner = hidesWindow ? "withoutWindow" : (await coversScreen()) ? "insideWindow" : "usual";
-    const screenshot = await takeScreenshot(manner);
-    if (!screenshot) return;
-    if (!isInSight()) return;
-    focus();
-    if (screenshot.isForChat) insertPaths([screenshot.path], conversation);
+    const taking = takeScreenshot(manner);
+    // Asked for now: the picture belongs where the cursor is, also when somebody writes on before it is there.
+    insertPaths(async () => {
+      const screenshot = await taking;
+      if (!screenshot || !isInSight()) return [];
+      focus();
+      return screenshot.isForChat ? [screenshot.path] : [];
+    }, conversation);
   }
   setTaker(() => take());
   onScopeDispose(() => setTaker(undefined));
