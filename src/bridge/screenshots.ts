@@ -25,6 +25,8 @@ export interface ScreenshotPageMessages {
    * shows all displays, the last values say where they are, measured from the primary one.
    */
   "SCREENSHOT::OPEN_Linux": [width: number, height: number, path: string, desktop?: Bounds];
+  /** The window has the keys again. The picture is still being kept, and follows by "screenShot". */
+  screenshotChosen: [];
   /**
    * The path of the finished picture, or empty. `hadFocus`: the window had the focus at the start, or was hidden for
    * the screenshot. `fault`: a text for the person about what failed.

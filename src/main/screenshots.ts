@@ -168,7 +168,10 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
     const { asker, hadFocus, hidesAsker, window } = screenshot;
     // The asker gets the keys back now: people write on while the picture is still being kept.
     const goesAhead = hadFocus && !hidesAsker && window !== asker;
-    if (goesAhead) asker.focus();
+    if (goesAhead) {
+      asker.focus();
+      asker.send("screenshotChosen");
+    }
     await mkdir(folder, { recursive: true }).catch(() => {}); // if this fails, writing fails too and is reported
     const path = join(folder, `screen_shot_${Date.now()}.png`);
     const isKept = (await copy(path, picture)) && (await write(path, picture));

@@ -26,16 +26,22 @@ export function useScreenshots(
     screen.value = undefined;
   });
 
+  let chosen = () => {};
+  useWindowMessage("screenshotChosen", () => chosen());
+
   async function take(hidesWindow = false): Promise<void> {
     const conversation = store.currentConversation;
     const manner = hidesWindow ? "withoutWindow" : (await coversScreen()) ? "insideWindow" : "usual";
     const taking = takeScreenshot(manner);
-    // Asked for now: the picture belongs where the cursor is, also when somebody writes on before it is there.
+    const choosing = new Promise<true>((resolve) => {
+      chosen = () => resolve(true);
+    });
+    if (!(await Promise.race([taking, choosing])) || !isInSight()) return;
+    focus();
+    // The picture belongs where the cursor is now: people write on while it is still being kept.
     insertPaths(async () => {
       const screenshot = await taking;
-      if (!screenshot || !isInSight()) return [];
-      focus();
-      return screenshot.isForChat ? [screenshot.path] : [];
+      return screenshot?.isForChat ? [screenshot.path] : [];
     }, conversation);
   }
   setTaker(() => take());
