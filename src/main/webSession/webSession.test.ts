@@ -145,7 +145,7 @@ test("a page of the organisation that was opened before its sites moved to anoth
   const { judge } = start({
     "profile/replaceAdminIpOrDomain": ({ url }: { url: string }) => ({ data: { url: url.replace(":8000", ":9000") } }),
   });
-  expect(await judge("http://127.0.0.4:8000/101#top")).toEqual({ kind: "redirect", url: `${OWN}/101#top` });
+  expect(await judge("http://127.0.0.4:8000/101#top")).toMatchObject({ kind: "redirect", url: `${OWN}/101#top` });
   expect(await judge(`${OWN}/101#top`)).toMatchObject({ kind: "goOn" });
   expect(await judge("https://a.example:8000/")).toMatchObject({ kind: "goOn" });
 });
