@@ -176,6 +176,7 @@ test("when older messages are added while the wheel is turned, the view moves by
       added.style.height = "3000px";
       view.firstElementChild!.prepend(added);
     };
+    view.style.setProperty("overflow-anchor", "auto"); // as the list does when it adds older messages itself
     view.addEventListener("wheel", addAbove, { once: true });
     Object.assign(globalThis, { addAbove });
   });
