@@ -99,8 +99,10 @@ test("people invited from a meeting join it, and it continues when the host's cl
   const meeting = await startAtOnce(app);
 
   await button(meeting, "邀请成员").click();
-  await (await pageOf(app, "选择联系人")).keyboard.press("Escape");
-  await eventually(async () => expect(await titles()).not.toContain("选择联系人"));
+  const dismissed = await pageOf(app, "选择联系人");
+  await hasKeys(dismissed);
+  await press("Escape");
+  await eventually(async () => expect(dismissed.isClosed()).toBe(true));
   await invite(app, meeting, "陈志远");
   await eventually(async () => expect(chen.heard("voip/invite")).toHaveLength(1));
   await tileOf(meeting, "陈志远").getByRole("status", { name: "呼叫中" }).waitFor();
