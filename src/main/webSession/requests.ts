@@ -31,7 +31,11 @@ interface Surroundings {
 /** Decides what happens to the requests of web pages: they are allowed, changed, redirected or refused. */
 export function createJudge({ invoke, tickets, setCookies, openOutside, isTrusted, spendClick, log }: Surroundings) {
   /** Where a site of the organisation is now. It may have had another port before. */
-  const presentAddress = async (url: string) => (await invoke("profile/replaceAdminIpOrDomain", { url })).data.url;
+  async function presentAddress(url: string): Promise<string> {
+    const { code, data } = await invoke("profile/replaceAdminIpOrDomain", { url });
+    if (code !== 0) throw new Error(`No address for ${url}`);
+    return data.url;
+  }
 
   /** Addresses of the organisation's own sites are kept with a placeholder for their host and port. */
   const realAddress = async (url: string) => (url.includes(SERVER_PLACEHOLDER) ? presentAddress(url) : url);

@@ -143,11 +143,16 @@ test("an address that needs a sign-in is opened by the organisation's sign-in pa
 
 test("a page of the organisation that was opened before its sites moved to another port loads from there", async () => {
   const { judge } = start({
-    "profile/replaceAdminIpOrDomain": ({ url }: { url: string }) => ({ data: { url: url.replace(":8000", ":9000") } }),
+    "profile/replaceAdminIpOrDomain": ({ url }: { url: string }) => ({
+      code: 0,
+      data: { url: url.replace(":8000", ":9000") },
+    }),
   });
   expect(await judge("http://127.0.0.4:8000/101#top")).toMatchObject({ kind: "redirect", url: `${OWN}/101#top` });
   expect(await judge(`${OWN}/101#top`)).toMatchObject({ kind: "goOn" });
   expect(await judge("https://a.example:8000/")).toMatchObject({ kind: "goOn" });
+  const away = start({ "profile/replaceAdminIpOrDomain": () => ({ code: 1, data: { message: "no" } }) });
+  await expect(away.judge(`${OWN}/101`)).rejects.toThrow("No address");
 });
 
 test("only top-level pages lead out of the client, and those of strangers not by themselves", async () => {
