@@ -1,10 +1,10 @@
 import { removeOldDocuments } from "./calls/documents/keeping.ts";
 import { checkCallMembers } from "./calls/upkeep.ts";
 import { endSilentTyping } from "./conversation/typing.ts";
-import { writePostponed } from "./data/postponed.ts";
 import { advanceMeetings } from "./meetings/running.ts";
 import { writeFailuresSoon } from "./message/failures.ts";
 import { lookForEmptyPlaces } from "./message/filePlaces.ts";
+import { writeKeptReadings } from "./message/keptReadings.ts";
 import { expectVisitors } from "./sites/signIns.ts";
 import type { TimedWork } from "./timekeeping.ts";
 
@@ -14,7 +14,7 @@ export const timedWorks: readonly TimedWork[] = [
   advanceMeetings,
   removeOldDocuments,
   writeFailuresSoon,
-  writePostponed,
+  writeKeptReadings,
   endSilentTyping,
   expectVisitors,
   lookForEmptyPlaces,

@@ -16,6 +16,7 @@ import { type Organisation, openOrganisation } from "./data/organisation.ts";
 import { debug } from "./debug.ts";
 import { eventHandlers } from "./events.ts";
 import { openLog } from "./log.ts";
+import { writeKeptReadings } from "./message/keptReadings.ts";
 import { noteEarlierFiles } from "./message/outgoingFiles.ts";
 import { removeAllRemains } from "./message/remains.ts";
 import { completeIndex } from "./message/searchIndex.ts";
@@ -88,6 +89,7 @@ function open(startRecordText: string): OpenOutcome {
     follower = followEvents(context.organisation, dataDir, (events) => {
       for (const event of condensed(events, context.session.fingerprint)) hear(event, context);
     });
+    writeKeptReadings(context); // before pages ask what is unread
     removeAllRemains(context);
     noteEarlierFiles(context);
     completeIndex(context.organisation, { isWaitedFor: false }).catch((error) =>

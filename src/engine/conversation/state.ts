@@ -1,15 +1,15 @@
 import type { ConversationStateCommands } from "../../bridge/commands/conversation.ts";
-import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { PresenceCode } from "../../common/codes/user.ts";
 import { EXTERNAL_FOLDER } from "../../common/conversationKind.ts";
 import { orderTime } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
-import { writeWhenPossible } from "../data/postponed.ts";
+import { keepReading } from "../message/keptReadings.ts";
 import { newestNumber, post } from "../message/posting.ts";
 import { voiceCommands } from "../message/voices.ts";
-import { forgetMissed, giveUp, noteSeen } from "./missed.ts";
+import { forgetMissed } from "./missed.ts";
 import { recordsOfRooms, roomsInside } from "./records.ts";
 import { peerIn, type RoomId, roomOf } from "./rooms.ts";
 import { tellRoom } from "./seats.ts";
@@ -42,7 +42,9 @@ export const state: Handlers<ConversationStateCommands> = {
     }),
 
   "conversation/clearConversationUnreadCount": ({ conversationId, seenIds, givenUpTo }, context) => {
-    if (seenIds || givenUpTo) return seeMessages(context, conversationId, seenIds ?? [], givenUpTo);
+    if (seenIds || givenUpTo) {
+      return keepReading(context, { kind: "seen", conversationId, seenIds: seenIds ?? [], givenUpTo });
+    }
     changeSeat(context, conversationId, (change, room, me) => {
       // The folder has no unread count of its own: the conversations in it are marked as read.
       const inside = conversationId === EXTERNAL_FOLDER ? unreadInside(change, me) : [];
@@ -126,38 +128,13 @@ export const state: Handlers<ConversationStateCommands> = {
 
   ...voiceCommands,
 
-  "conversation/sendReadState": ({ messageId }, { organisation, me }) =>
-    organisation.commit((change) => {
-      const heard = change.row`
-        INSERT INTO marks (message, person, is_heard)
-        SELECT number, ${me}, 1 FROM messages JOIN seats ON seats.room = messages.room AND person = ${me}
-        WHERE id = ${messageId} ON CONFLICT DO UPDATE SET is_heard = 1 WHERE NOT is_heard RETURNING message`;
-      if (heard) change.announce("messagesRead", { ids: [messageId], userIds: [me], msgtype: 0 });
-    }),
+  "conversation/sendReadState": ({ messageId }, context) => keepReading(context, { kind: "heard", messageId }),
 };
 
 function unreadInside(change: Change, me: UserId): RoomId[] {
   return recordsOfRooms(change, me, roomsInside(change, me, EXTERNAL_FOLDER))
     .filter(({ unreadCount }) => unreadCount > 0)
     .map(({ conversationId }) => roomOf(conversationId, me));
-}
-
-/** Only the messages in sight count as read, and nothing is told when that changes nothing. */
-function seeMessages(
-  { organisation, me }: Context,
-  conversationId: ConversationId,
-  ids: readonly MessageId[],
-  givenUpTo?: MessageId,
-): void {
-  const place = { room: roomOf(conversationId, me), me };
-  writeWhenPossible(organisation, (change) => {
-    const isNews = noteSeen(change, place, ids);
-    const isGivenUp = givenUpTo !== undefined && giveUp(change, place, givenUpTo);
-    const marked = change.row`
-      UPDATE seats SET is_marked_unread = 0 WHERE person = ${me} AND room = ${place.room} AND is_marked_unread
-      RETURNING room`;
-    if (isNews || isGivenUp || marked) tellRoom(change, place.room, { only: [me] });
-  });
 }
 
 const [ENTERED, , BEGINS] = [0, 1, 2] as const;

@@ -33,6 +33,9 @@ export const versions = [
   `ALTER TABLE local_files ADD COLUMN was_empty INTEGER NOT NULL DEFAULT 0;
    INSERT OR IGNORE INTO outgoing_files
      SELECT DISTINCT '', path FROM local_files WHERE path NOT IN (SELECT path FROM received_files);`,
+  `CREATE TABLE kept_readings (
+     organisation TEXT, person TEXT, reading TEXT, PRIMARY KEY (organisation, person, reading)
+   ) STRICT, WITHOUT ROWID;`,
 ];
 
 const fileIn = (dataDir: string) => join(dataDir, "engine.db");

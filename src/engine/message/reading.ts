@@ -1,13 +1,11 @@
 import type { MessageCommands } from "../../bridge/commands/message.ts";
 import type { MessageId, UserId } from "../../bridge/ids.ts";
-import { MessageFlag } from "../../common/codes/message.ts";
 import { withFirstOfRecord } from "../../common/largeRecords.ts";
 import type { Handlers } from "../context.ts";
-import { type RoomId, roomOf } from "../conversation/rooms.ts";
-import { tellRoom } from "../conversation/seats.ts";
-import { writeWhenPossible } from "../data/postponed.ts";
+import { roomOf } from "../conversation/rooms.ts";
 import { switchValue } from "../data/switches.ts";
 import { messagesIn } from "./keeping.ts";
+import { keepReading } from "./keptReadings.ts";
 import { messagesById } from "./records.ts";
 
 type ReadingCommand =
@@ -61,29 +59,7 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
     isReadReceiptMode: switchValue(organisation, "isReadReceiptMode") === true,
   }),
 
-  "message/confirmMessage": ({ messageIds }, { organisation, me }) =>
-    writeWhenPossible(organisation, (change) => {
-      const confirmed = change.rows<{ message: number }>`
-        INSERT INTO marks (message, person, is_confirmed)
-        SELECT number, ${me}, 1 FROM json_each(${JSON.stringify(messageIds)}) AS asked
-        CROSS JOIN messages ON messages.id = asked.value
-        JOIN seats ON seats.person = ${me} AND seats.room = messages.room AND number > after AND number <= until
-        WHERE sender <> ${me} AND counts
-          AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND person = ${me})
-        ON CONFLICT DO UPDATE SET is_confirmed = 1 WHERE NOT is_confirmed RETURNING message`;
-      const numbers = JSON.stringify(confirmed.map(({ message }) => message));
-      const read = change.rows<{ id: MessageId; room: RoomId; sender: UserId; flag: number }>`
-        UPDATE messages SET confirmations = min(confirmations + 1, recipients)
-        WHERE number IN (SELECT value FROM json_each(${numbers})) RETURNING id, room, sender, flag`;
-      for (const [room, messages] of Map.groupBy(read, (message) => message.room)) {
-        const tell = (userId: UserId, concerned: typeof messages) =>
-          change.announce("messagesRead", { ids: concerned.map(({ id }) => id), userIds: [userId], msgtype: 1 });
-        tell(me, messages);
-        for (const [sender, own] of Map.groupBy(messages, (message) => message.sender)) tell(sender, own);
-        const wantedReceipt = messages.some(({ flag }) => flag & MessageFlag.kEnterNeedReadMode);
-        if (wantedReceipt) tellRoom(change, room, { only: [me] });
-      }
-    }),
+  "message/confirmMessage": ({ messageIds }, context) => keepReading(context, { kind: "confirmed", messageIds }),
 
   "message/getConfirmMessageReaders": ({ messageId }, { organisation, me }) => ({
     users: organisation.rows<{ userId: UserId }>`
