@@ -195,14 +195,15 @@ test("entries copied in a folder of the drive can be pasted into a message, and 
   const { app, page } = await startAs("linxiaoyu");
   onTestFinished(async () => void (await app.quit()));
   await ask(page, "cabora/openCaboraEx", { spaceId: "s.sample1", destId: "s.sample1", fileId: "" });
-  const folder = onlyPageIn(await pageOf(app, "平台迁移专项"));
+  const window = await pageOf(app, "平台迁移专项");
+  const folder = onlyPageIn(window);
   // Pages may copy only after a click of a person, and take clicks only once they are painted.
   await eventually(async () => {
     const place = await folder.read(`(({ x, y }) => [screenX + x + 9, screenY + outerHeight - innerHeight + y + 9])(
       document.querySelector("[data-do=copied][data-name=迁移计划]").getBoundingClientRect())`);
     const [x, y] = place as [number, number];
     await click({ x, y });
-    await page.getByText("已复制，可粘贴到聊天中").first().waitFor({ timeout: 1000 });
+    await window.getByText("已复制，可粘贴到聊天中").first().waitFor({ timeout: 1000 });
   });
   await openChat(page, TOGETHER);
   await field(page).click();

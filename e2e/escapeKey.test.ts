@@ -1,14 +1,14 @@
 /** What happens to unfinished work when a person presses Escape, changes the tab or clicks a notice. */
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { createGroup, listOf, openChat, TOGETHER, tell } from "./chatting.ts";
+import { createGroup, LIN, listOf, openChat, TOGETHER, tell } from "./chatting.ts";
 import { hasKeys, theWindow } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab } from "./frame.ts";
 import { click, press } from "./input.ts";
-import { signedIn } from "./situations.ts";
-import { boxOf, bubbles, textIn } from "./writing.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+import { boxOf, bubbles, compose, textIn } from "./writing.ts";
 
 const isMinimised = (page: Page) => page.evaluate(() => ipcInvoke("invoke_current_window", "isMinimized"));
 
@@ -66,6 +66,27 @@ test("Escape first ends what was begun in a group's chat, and only then hides th
   }
   await press("Escape");
   await eventually(async () => expect(await isMinimised(page)).toBe(true));
+});
+
+test("Escape goes on working when a field has gone in the middle of a composed word", async () => {
+  const { app, page } = await signedIn();
+  const colleague = await colleagueOf(app);
+  const conversationId = await createGroup(colleague, "新组");
+  await openChat(page, conversationId);
+  await page.getByRole("complementary", { name: "群成员" }).getByRole("button", { name: "更多" }).click();
+  await choose(app, "搜索群成员");
+  const members = page.getByRole("textbox", { name: "搜索群成员" });
+  await members.and(page.locator(":focus")).waitFor();
+  await compose(page, "chen");
+  await ask(colleague, "conversation/removeConversationMembers", { conversationId, userIds: [LIN] });
+  await members.waitFor({ state: "detached" });
+
+  await page.getByRole("combobox", { name: "搜索" }).click();
+  const found = page.getByRole("listbox", { name: "搜索结果" });
+  await press(..."chen");
+  await found.waitFor();
+  await press("Escape");
+  await found.waitFor({ state: "detached" });
 });
 
 test("a notification opens its chat although a form is being filled in, which stays in its tab", async () => {

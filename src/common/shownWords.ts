@@ -13,7 +13,6 @@ const SHOWN = new Set([
   "creator",
   "memberName",
   "file_name",
-
   "msg",
   "mainidDesc",
   "content",

@@ -5,12 +5,19 @@ const GIVES_UP_FOR_MS = 200;
 
 /** When the last word was finished or cancelled. */
 let endedAt = Number.NEGATIVE_INFINITY;
-globalThis.addEventListener?.("compositionstart", () => {
-  endedAt = Number.POSITIVE_INFINITY;
+/** Where a word is being composed. */
+let field: EventTarget | null = null;
+globalThis.addEventListener?.("compositionstart", ({ target }) => {
+  field = target;
 });
 globalThis.addEventListener?.("compositionend", ({ timeStamp }) => {
+  field = null;
   endedAt = timeStamp;
 });
+
+/** The browser does not report the end of a word whose field is removed. */
+const isComposing = () => field instanceof Node && field.isConnected;
+const lastWordAt = () => (isComposing() ? Number.POSITIVE_INFINITY : endedAt);
 
 /** Whoever pauses that long looks up from what they write. */
 const PAUSE_MS = 1000;
@@ -27,15 +34,16 @@ globalThis.addEventListener?.(
 
 /** To be awaited before a question opens by itself: the next keys of somebody who writes would answer it unread. */
 export async function pauseInWriting(): Promise<void> {
-  while (performance.now() - Math.max(wroteAt, endedAt) < PAUSE_MS) {
+  while (performance.now() - Math.max(wroteAt, lastWordAt()) < PAUSE_MS) {
     await new Promise((resolve) => setTimeout(resolve, LOOKS_EVERY_MS));
   }
 }
 
-export const hasInputMethod = (): boolean => endedAt > Number.NEGATIVE_INFINITY;
+export const hasInputMethod = (): boolean => lastWordAt() > Number.NEGATIVE_INFINITY;
 
 /** Whether a word is being composed with an input method, or was just now. */
-export const isComposingOrJustDid = ({ timeStamp }: Event, withinMs: number): boolean => timeStamp - endedAt < withinMs;
+export const isComposingOrJustDid = ({ timeStamp }: Event, withinMs: number): boolean =>
+  timeStamp - lastWordAt() < withinMs;
 
 /** Whether a key belongs to an input method, which uses it to choose, end or cancel words. */
 export function isForInputMethod(event: KeyboardEvent): boolean {

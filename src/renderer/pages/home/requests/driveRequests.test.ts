@@ -82,6 +82,11 @@ test("what has become of a choice is told in the window in which the drive has a
   end({ data: people });
   ask("cabora/kelvo_showToast", { message: "已共享" });
   await vi.waitFor(() => expect(ipcSendMsgByWinId).toHaveBeenCalledWith(9, "showToast", "已共享"));
+
+  // Something copied later may be in another one.
+  vi.mocked(ipcInvoke).mockResolvedValue(8 as never);
+  ask("cabora/kelvo_showToast", { message: "已复制" });
+  await vi.waitFor(() => expect(ipcSendMsgByWinId).toHaveBeenCalledWith(8, "showToast", "已复制"));
 });
 
 test("discussions open at their places, and the document is told whether one was minimised or closed", async () => {

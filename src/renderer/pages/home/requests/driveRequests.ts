@@ -4,7 +4,13 @@ import type { Point, Size } from "../../../../bridge/geometry.ts";
 import type { ConversationId, UserId, WindowId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
-import { ipcInvoke, ipcInvokeMainWindow, ipcInvokeWindow, ipcSend } from "../../../../bridge/pageHelpers.ts";
+import {
+  ipcGetCurrentWinId,
+  ipcInvoke,
+  ipcInvokeMainWindow,
+  ipcInvokeWindow,
+  ipcSend,
+} from "../../../../bridge/pageHelpers.ts";
 import type { ChatSelection, MemberPickerOptions, MemberPickerResult } from "../../../../bridge/selectors.ts";
 import { UserQuerySource } from "../../../../common/codes/user.ts";
 import { profileShowMode } from "../../../../common/windowConfig.ts";
@@ -58,17 +64,9 @@ export function hearDriveRequest({ eventName, eventData }: AnyPush): void {
   }
 }
 
-function answer<Name extends DriveQuestion>(
-  name: Name,
-  request_data: DriveRequest<Name>,
-  given: DriveQuestions[Name]["answer"],
-): void {
-  request(name, { ...given, request_data } as never);
-}
-
 /**
- * The window in which somebody has used the drive's page when it last asked for a choice. They look there for what has
- * become of it, and it may cover this one.
+ * While a choice is made and carried out: the window in which somebody has used the drive's page. They look there for
+ * what has become of it, and it may cover this one.
  */
 let asker: WindowId | undefined;
 
@@ -77,6 +75,15 @@ const chooseForPage = <Choice>(open: Parameters<typeof choose>[0]) =>
     asker = await ipcInvoke("get_cur_window");
     await open(cbChannel);
   });
+
+async function answer<Name extends DriveQuestion>(
+  name: Name,
+  request_data: DriveRequest<Name>,
+  given: DriveQuestions[Name]["answer"],
+): Promise<void> {
+  await request(name, { ...given, request_data } as never);
+  asker = undefined;
+}
 
 // People
 
@@ -149,9 +156,9 @@ async function chooseChatsForDocuments(asked: DriveRequest<"cabora/kelvo_forward
     windowManager.showChatSelector({ cbChannel, option: FOR_DOCUMENTS }),
   );
   const [first, ...others] = conversationIds(chats);
+  if (first) asker = await ipcGetCurrentWinId(); // the person is led to the chat
   answer("cabora/kelvo_forwardDocumentsToKelvo", asked, { selectedConversations: first ? [first, ...others] : [] });
   if (!first) return;
-  asker = undefined; // the person is led to the chat
   await ipcInvokeMainWindow("show");
   ipcSend("notificationJumpToConversation", first);
 }
@@ -168,7 +175,7 @@ async function chooseChatsForOne(asked: DriveRequest<"cabora/kelvo_showForwardDi
 
 /** Names the chats that have refused something. */
 async function tellOutcome({ message = "", missed = [] }: Partial<DriveOrders["cabora/kelvo_showToast"]["data"]> = {}) {
-  if (missed.length === 0) return tell(message, asker);
+  if (missed.length === 0) return tell(message, asker ?? (await ipcInvoke("get_cur_window")));
   const refused = missed.map(async ({ conversationId, reason }) => ({
     chat: await recordOfChat(conversationId),
     reason,

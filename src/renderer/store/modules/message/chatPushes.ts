@@ -40,8 +40,9 @@ export function chatPushes(
   }
 
   /**
-   * Shows a message that this person has just sent, wherever they were reading when they wrote it. When messages may be missing between
-   * the end of the list and the new one, the newest are loaded. The end of a long upload does not move the list.
+   * Shows a message that this person has just sent, wherever they were reading when they wrote it. When messages may be
+   * missing between the end of the list and the new one, the newest are loaded. The end of a long upload does not move
+   * the list.
    */
   function takeOwn(sent: PageMessage[], isJustWritten: boolean): void {
     const hasGap = messages.haveMoreNew.value;
