@@ -92,15 +92,17 @@ test("a database that is damaged while the client runs is repaired by a restart,
   const { app, page } = await signedIn();
   await open(page, "周若彤");
   await page.keyboard.insertText("写了一半");
-  const other = new DatabaseSync(join(app.dataDir, "engine.db"));
-  // moves everything from the log into the main file, or the damage there would go unnoticed
-  other.exec("PRAGMA wal_checkpoint(TRUNCATE)");
-  other.close();
-  damage(app.dataDir, "engine.db", "has a bad page");
   const organisation = openOrganisation(organisationIn(app.dataDir));
   const { fileId } = organisation.row<{ fileId: string }>`SELECT id AS fileId FROM files`!;
-  await ask(page, "message/getCachedFile", { fileCacheType: "file", fileId });
-  await page.getByText("重启程序即可自动修复").waitFor();
+  // The client may write this page into the log at any moment, and then does not notice the damage below it.
+  await eventually(async () => {
+    const other = new DatabaseSync(join(app.dataDir, "engine.db"));
+    other.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+    other.close();
+    damage(app.dataDir, "engine.db", "has a bad page");
+    await ask(page, "message/getCachedFile", { fileCacheType: "file", fileId });
+    await page.getByText("重启程序即可自动修复").waitFor({ timeout: 5000 });
+  });
   await clickLast(button(page, "确定"));
 
   const after = await successorOf(app);
