@@ -11,6 +11,8 @@ const conversationId = "S:20000001_20000002" as ConversationId;
 const downloads = join(organisation.folder, "downloads");
 const [BLOCKS, WARNS] = [2, 3];
 const WORM = "a worm";
+/** On a busy machine the check reads the longest text for more than a second. */
+const LONG_TEXT_WITHIN_MS = 15_000;
 
 let lin: Client;
 let chen: Client;
@@ -51,7 +53,7 @@ const outcome = (id: MessageId, ends = 1) =>
     const found = pushes.flatMap(({ messages }) => messages).filter(({ messageId }) => messageId === id);
     expect(found).toHaveLength(ends);
     return found.at(-1);
-  });
+  }, LONG_TEXT_WITHIN_MS);
 
 const LONG = "．".repeat(400_000);
 
