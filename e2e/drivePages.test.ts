@@ -140,6 +140,11 @@ test("a document can be written in its page, sent to a chat and discussed beside
   await ask(page, "cabora/kelvo_onDiscussWindowHide", discussion);
   await shows("#discussions", "第二次");
   expect(await document.read(`document.querySelector("textarea").value`)).toBe("新的一行\n从别处！保存");
+
+  // Whoever saves reads at once that this is on its way, however long the site takes.
+  const saved = `document.querySelector("form#document button").click(); document.querySelector("#notice").textContent`;
+  expect(await document.read(saved)).toBe("正在保存…");
+  await shows("#notice", "已保存");
 });
 
 test("a program that takes the place of the drive cannot change an open document, nor read what is written there", async () => {

@@ -188,8 +188,9 @@ function save() {
   const text = textNow();
   // The button was pressed twice.
   if (text === saving?.text) return saving.isDone;
+  // The site may be slow to answer what was sent before.
+  say(t("正在保存…"));
   const isDone = inTurn(async () => {
-    say(t("正在保存…"));
     const answer = await post(written("save", text));
     if (saving?.isDone === isDone) saving = undefined;
     if (!answer) return false;
