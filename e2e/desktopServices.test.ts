@@ -15,7 +15,7 @@ import { connect } from "./display.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { foreignWindow } from "./foreignWindow.ts";
-import { movePointer } from "./input.ts";
+import { movePointer, press } from "./input.ts";
 import { program } from "./programs.ts";
 import { signedIn, signedInBeside, withoutServer } from "./situations.ts";
 
@@ -199,6 +199,24 @@ test("a double click on the button for pictures opens only one dialog", async ()
     await button.click();
     expect(opened()).toBeGreaterThan(1);
   });
+});
+
+test("Escape ends a file dialog that has not opened yet, and then puts the window away as before", async () => {
+  const { page } = await signedIn();
+  const log = join(folder, "slow-dialogs");
+  program("zenity", `echo open >> ${log}; exec sleep 60`);
+  const isMinimised = () => page.evaluate(() => ipcInvoke("invoke_current_window", "isMinimized"));
+  await openChat(page, TOGETHER);
+  await hasKeys(page);
+  for (let time = 1; time <= 2; time++) {
+    await page.getByRole("button", { name: "图片", exact: true }).click();
+    await eventually(() => expect(readFileSync(log, "utf8")).toBe("open\n".repeat(time)));
+    await press("Escape");
+    await sleep(500);
+    expect(await isMinimised()).toBe(false);
+  }
+  await press("Escape");
+  await eventually(async () => expect(await isMinimised()).toBe(true));
 });
 
 test("the desktop's file dialog has the focus, even if the window manager leaves it with the client", async () => {

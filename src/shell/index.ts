@@ -26,6 +26,7 @@ import { createWebViews } from "./webViews/index.ts";
 import type { XWindow } from "./xConnection.ts";
 
 const ENDS_WITHIN_MS = 3000;
+const CLOSES_DIALOG = "Escape";
 
 /** Loaded when first used, to keep the start quick. */
 const captureSources = () => import("./captureSources.ts");
@@ -150,7 +151,8 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
     menuLeft: () => menuListeners?.left(),
     acceleratorPressed: (id, accelerator) => {
       const window = windows.get(id);
-      if (window) menuListeners?.acceleratorPressed(window, accelerator);
+      if (window && accelerator === CLOSES_DIALOG) choosing.get(window)?.abort();
+      else if (window) menuListeners?.acceleratorPressed(window, accelerator);
     },
     hotKeyPressed: (accelerator) => hotKeyListener?.(accelerator),
     screenSaved: (isSaved) => saverListener?.(isSaved),
@@ -170,13 +172,22 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
 
   const handleOf = ({ id }: ShellWindow) => ask<XWindow>((question) => orderWindow(id, "askHandle", question));
   const askFor: ShellDialogs["askForFiles"] = async (window, question) => askForFiles(question, await handleOf(window));
-  /** Windows of the client with an open file dialog. A second one, after a double click, would lie below the first. */
-  const choosing = new Set<ShellWindow>();
+  /**
+   * Windows of the client with an open file dialog, and what closes it. A second one, after a double click, would lie
+   * below the first.
+   */
+  const choosing = new Map<ShellWindow, AbortController>();
   const dialogs: ShellDialogs = {
     askForFiles: async (window, question) => {
       if (choosing.has(window)) return [];
-      choosing.add(window);
-      return askFor(window, question).finally(() => choosing.delete(window));
+      const dialog = new AbortController();
+      choosing.set(window, dialog);
+      // The desktop may take a second to open it, and until then the key would put the window away.
+      orderWindow(window.id, "bindKeys", [CLOSES_DIALOG]);
+      return askFor(window, { ...question, signal: dialog.signal }).finally(() => {
+        choosing.delete(window);
+        orderWindow(window.id, "releaseKeys", [CLOSES_DIALOG]);
+      });
     },
     askWithButtons: async (window, question) => askWithButtons(question, await handleOf(window)),
     isFileChooserOffered,

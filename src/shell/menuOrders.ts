@@ -43,6 +43,7 @@ export function createMenuOrders(system: WindowSystem, messages: PageMessages) {
       system.putInto(window, (await menus()).makeFit(window));
     },
     bindKeys: async ({ window }: Page, accelerators: string[]) => (await menus()).bindKeys(window, accelerators),
+    releaseKeys: async ({ window }: Page, accelerators: string[]) => (await menus()).releaseKeys(window, accelerators),
     hideMenu: async () => (await menus()).hide(),
   };
 }

@@ -180,6 +180,15 @@ export class MenuSystem {
     }
   }
 
+  releaseKeys(window: XWindow, accelerators: string[]) {
+    for (const [place, accelerator] of this.#accelerators) {
+      const [bound, modifiers = 0, keycode = 0] = place.split(" ").map(Number);
+      if (bound !== window || !accelerators.includes(accelerator)) continue;
+      this.#accelerators.delete(place);
+      for (const lock of LOCKS) this.#x.UngrabKey(window, keycode, modifiers + lock);
+    }
+  }
+
   #keyPressed(window: XWindow, keycode: number, state: number) {
     const accelerator = this.#accelerators.get(`${window} ${heldModifiers(state)} ${keycode}`);
     const key = this.#keyboard.nameOf(keycode);

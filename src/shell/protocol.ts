@@ -54,6 +54,7 @@ export interface WindowOrders {
   showMenu: [place: MenuPlace];
   takeInMenu: [];
   bindKeys: [accelerators: string[]];
+  releaseKeys: [accelerators: string[]];
   edit: [role: EditRole];
   /** `text`: what the page's channel reads. */
   send: [text: string];

@@ -195,6 +195,7 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   showMenu: menus.showMenu,
   takeInMenu: menus.takeInMenu,
   bindKeys: menus.bindKeys,
+  releaseKeys: menus.releaseKeys,
   edit: async ({ session }, role) => {
     // The browser runs the command at the caret, as for keys that a person presses.
     await devtools.send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [role] }, session);
