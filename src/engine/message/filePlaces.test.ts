@@ -10,6 +10,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { ConversationId, MessageId } from "../../bridge/ids.ts";
 import { openInstallation } from "../data/installation.ts";
@@ -125,6 +126,18 @@ test("a file that was moved away or deleted is missing, whatever has its name la
   installation.close();
   writeFileSync(place, "six"); // by another program
   expect(await present(chen, second)).toBe("");
+});
+
+test("a file that another program puts in the place of a deleted one is not taken for it, even if nobody has looked", async () => {
+  const id = await send(lin, "e", "Angebot.pdf", "as sent");
+  const place = await fetched(chen, id);
+  for (const save of [appendFileSync, saveOver]) save(place, ", and more");
+  await sleep(4000);
+  expect(await present(chen, id)).toBe(place);
+  rmSync(place);
+  await sleep(5000); // nobody looks at the card
+  writeFileSync(place, "another offer");
+  expect(await present(chen, id)).toBe("");
 });
 
 test("a look at the card while a program saves, and has the place empty, takes nobody's changes away", async () => {

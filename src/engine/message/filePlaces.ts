@@ -1,4 +1,4 @@
-import { existsSync, type Stats, statSync } from "node:fs";
+import { existsSync, type FSWatcher, type Stats, statSync, watch } from "node:fs";
 import { stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as rest } from "node:timers/promises";
@@ -47,6 +47,7 @@ export function keepPlace(
       INSERT OR REPLACE INTO local_files (owner, file, path, state, identity)
       VALUES (${owner}, ${file}, ${path}, ${state}, ${identityOf(found)})`;
   });
+  watchFolder(installation, dirname(path));
 }
 
 /**
@@ -90,22 +91,53 @@ async function noteLeftEmpty(installation: Installation, paths: readonly string[
 
 const LOOK_EVERY_MS = 10 * 60_000;
 let nextLook = 0;
+let isLooking = false;
 
-/** Looks now and then for files that were moved or deleted, before others get their names. */
+/** Looks for files that were moved or deleted, before others get their names: now and then, and when one has gone. */
 export const lookForEmptyPlaces: TimedWork = ({ installation }) => {
-  if (performance.now() < nextLook) return;
   // A network disk that is out of reach may answer hours later, and each look that waits for it holds a thread.
-  nextLook = Number.POSITIVE_INFINITY;
-  noteEmptyPlaces(installation).finally(() => {
-    nextLook = performance.now() + LOOK_EVERY_MS;
-  });
+  if (isLooking || performance.now() < nextLook) return;
+  isLooking = true;
+  nextLook = performance.now() + LOOK_EVERY_MS;
+  noteEmptyPlaces(installation)
+    .then((folders) => {
+      for (const folder of folders) watchFolder(installation, folder);
+    })
+    .finally(() => {
+      isLooking = false;
+    });
 };
 
-export async function noteEmptyPlaces(installation: Installation): Promise<void> {
+const watched = new Map<string, FSWatcher>();
+
+/** Only for folders that have just been reached: the engine would wait for a network disk that is away. */
+function watchFolder(installation: Installation, folder: string): void {
+  if (watched.has(folder)) return;
+  const hasChanged = (event: string, name: string | null) => {
+    const path = `${folder}/${name}`;
+    if (event !== "rename" || existsSync(path)) return;
+    if (installation.row`SELECT 1 FROM local_files WHERE path = ${path} AND was_empty = 0`) nextLook = 0;
+    if (existsSync(folder)) return;
+    watched.get(folder)?.close();
+    watched.delete(folder);
+  };
+  try {
+    watched.set(
+      folder,
+      watch(folder, hasChanged).on("error", () => {}),
+    );
+  } catch {
+    // The system allows no more watches, or the folder has gone: then only the regular look is left.
+  }
+}
+
+/** Answers the folders of all places that are in use. */
+export async function noteEmptyPlaces(installation: Installation): Promise<Set<string>> {
   const places = installation.rows<{ path: string }>`SELECT DISTINCT path FROM local_files WHERE was_empty = 0`;
   const empty: string[] = [];
   for (const { path } of places) {
     await stat(path).catch((error: NodeJS.ErrnoException) => error.code === "ENOENT" && empty.push(path));
   }
   await noteLeftEmpty(installation, empty);
+  return new Set(places.map(({ path }) => dirname(path)));
 }
