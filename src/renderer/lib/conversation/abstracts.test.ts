@@ -1,11 +1,11 @@
-import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { MessageFlag } from "../../../common/codes/message.ts";
 import { conversation_cache } from "../conversationCache.ts";
-import { i18n } from "../translator.ts";
+import { loadTranslations } from "../translator.ts";
 import { userPool } from "../userPool.ts";
 import { getMessageAbstract } from "./abstracts.ts";
 
@@ -121,11 +121,21 @@ test("a change of members is shown by views that can show names", async () => {
   expect(abstract).toMatchObject({ showInviteControlMessage: true, msg: { invitees: "9", conversationInviteType: 2 } });
 });
 
+async function inEnglish(): Promise<void> {
+  vi.stubGlobal("document", { documentElement: {} });
+  await loadTranslations("?lang=en_US");
+  onTestFinished(() => loadTranslations("?lang=zh_CN"));
+}
+
 test("in English, faces are shown as coloured signs, but typed brackets stay", async () => {
-  i18n.locale = "en_US";
-  onTestFinished(() => {
-    i18n.locale = "zh_CN";
-  });
+  await inEnglish();
   const richMessage = [{ text: "[OK]" }, { emotion: "[OK]" }, { emotion: "[胜利]" }];
   expect((await getMessageAbstract(message({ richMessage }), viewer)).text).toBe("[OK]👌✌\uFE0F");
+});
+
+test("in English, a blank stands between a group of other companies and what was said there", async () => {
+  await inEnglish();
+  const place = { conversation: conversation("Y:11002") };
+  const { showConvName } = await getMessageAbstract(message({ conversationId: "R:1", ...text("x") }), viewer, place);
+  expect(showConvName).toBe("[Team] ");
 });

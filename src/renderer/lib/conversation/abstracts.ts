@@ -168,7 +168,9 @@ function conversationBefore({ conversationId }: PageMessage, { conversation: pla
   }
   if (!isOutterConv(place) || !isGroupConversation({ conversationId })) return "";
   const group = conversation_cache.peekConv(conversationId);
-  return !group || group.isDefaultName ? t("[群聊]") : `[${group.name}]`;
+  const name = !group || group.isDefaultName ? t("[群聊]") : `[${group.name}]`;
+  // Some languages put a blank between the name and what was said there.
+  return t("{a}{b}", { a: name, b: "" });
 }
 
 /** The fields from which a row makes the sentence about a group event. */
