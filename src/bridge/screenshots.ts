@@ -7,6 +7,8 @@ export interface ScreenshotMessages {
    * with one "screenShot".
    */
   "SCREENSHOT::START": [manner: "usual" | "withoutWindow" | "insideWindow"];
+  /** The person has chosen a part of the screen for the chat. Its picture is still being made. */
+  "SCREENSHOT::CHOSEN": [];
   /** The person has cancelled, or there was nothing to take a picture of. */
   "SCREENSHOT::CLOSE": [fault?: string];
 }
@@ -25,7 +27,7 @@ export interface ScreenshotPageMessages {
    * shows all displays, the last values say where they are, measured from the primary one.
    */
   "SCREENSHOT::OPEN_Linux": [width: number, height: number, path: string, desktop?: Bounds];
-  /** The window has the keys again. The picture is still being kept, and follows by "screenShot". */
+  /** The window gets the keys again. The picture is still being made, and follows by "screenShot". */
   screenshotChosen: [];
   /**
    * The path of the finished picture, or empty. `hadFocus`: the window had the focus at the start, or was hidden for

@@ -84,20 +84,17 @@ test("a second request during a screenshot fails at once, and the first one cont
   expect(results()).toEqual([[join(folder, readdirSync(folder)[0]!), true, undefined]]);
 });
 
-test("the window that asked has the keys again while the picture is still being kept", async () => {
+test("the window that asked has the keys again while the picture is still being made, and knows where it belongs", async () => {
   chat.isFocused = () => true;
-  chat.focus = vi.fn();
+  chat.focus = vi.fn(() => expect(chat.sent.at(-1)).toEqual(["screenshotChosen"]));
   tell(chat, "SCREENSHOT::START", "usual");
   const window = windows.at(-1)!;
   await vi.waitFor(() => expect(window.sent.at(-1)?.[0]).toBe("SCREENSHOT::OPEN_Linux"));
   window.show();
-  const copied = Promise.withResolvers<void>();
-  shell.copyFile = () => copied.promise;
-  const kept = ask(window, "captureImageCheckDataBuffer", picture);
-  await vi.waitFor(() => expect(chat.focus).toHaveBeenCalledOnce());
+  tell(window, "SCREENSHOT::CHOSEN");
+  expect(chat.focus).toHaveBeenCalledOnce();
   expect(results()).toEqual([]);
-  copied.resolve();
-  expect(await kept).toBe(true);
+  expect(await ask(window, "captureImageCheckDataBuffer", picture)).toBe(true);
   expect(results()).toHaveLength(1);
 });
 

@@ -164,21 +164,21 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
     }
   }
 
+  /** People write on while their picture is still being made and kept. */
+  function giveKeysBack({ asker, hadFocus, hidesAsker, window }: Screenshot): void {
+    if (!hadFocus || hidesAsker || window === asker) return;
+    asker.send("screenshotChosen"); // before the first letter, because the picture belongs in front of it
+    asker.focus();
+  }
+
   async function keep(screenshot: Screenshot, picture: Uint8Array): Promise<boolean> {
-    const { asker, hadFocus, hidesAsker, window } = screenshot;
-    // The asker gets the keys back now: people write on while the picture is still being kept.
-    const goesAhead = hadFocus && !hidesAsker && window !== asker;
-    if (goesAhead) {
-      asker.focus();
-      asker.send("screenshotChosen");
-    }
     await mkdir(folder, { recursive: true }).catch(() => {}); // if this fails, writing fails too and is reported
     const path = join(folder, `screen_shot_${Date.now()}.png`);
     const isKept = (await copy(path, picture)) && (await write(path, picture));
     if (isKept) {
       shell.offerSelection(path); // terminals can only paste text, so they get the path
       end(screenshot, path);
-    } else if (goesAhead) window.focus();
+    } else screenshot.window.focus();
     return isKept;
   }
 
@@ -205,6 +205,9 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
 
   table.listen({
     "SCREENSHOT::START": ({ window }, manner) => void start(window, manner),
+    "SCREENSHOT::CHOSEN": ({ window }) => {
+      if (running?.window === window) giveKeysBack(running);
+    },
     "SCREENSHOT::CLOSE": ({ window }, fault) => {
       if (fault) log(`[screenshot] ${fault}`);
       if (running?.window === window) end(running, "", fault && i18n.t("截图失败，请重试"));
