@@ -23,18 +23,19 @@ const lastWordAt = () => (isComposing() ? Number.POSITIVE_INFINITY : endedAt);
 const PAUSE_MS = 1000;
 const LOOKS_EVERY_MS = 100;
 
-let wroteAt = Number.NEGATIVE_INFINITY;
+/** Any key counts: whoever has just sent something by Enter is about to write the next words. */
+let pressedAt = Number.NEGATIVE_INFINITY;
 globalThis.addEventListener?.(
-  "input",
+  "keydown",
   ({ timeStamp }) => {
-    wroteAt = timeStamp;
+    pressedAt = timeStamp;
   },
   true,
 );
 
 /** To be awaited before a question opens by itself: the next keys of somebody who writes would answer it unread. */
 export async function pauseInWriting(): Promise<void> {
-  while (performance.now() - Math.max(wroteAt, lastWordAt()) < PAUSE_MS) {
+  while (performance.now() - Math.max(pressedAt, lastWordAt()) < PAUSE_MS) {
     await new Promise((resolve) => setTimeout(resolve, LOOKS_EVERY_MS));
   }
 }
