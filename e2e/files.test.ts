@@ -22,10 +22,10 @@ import { addItem } from "../src/engine/drive/items.ts";
 import { ownSpaceOf } from "../src/engine/drive/rights.ts";
 import { addFile } from "../src/engine/message/files.ts";
 import { type App, clickLast, organisationIn, startApp } from "./app.ts";
-import { CHEN, messages, openChat, TOGETHER } from "./chatting.ts";
+import { CHEN, messages, openChat, recordOf, TOGETHER } from "./chatting.ts";
 import { hasKeys } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
-import { type Asker, ask } from "./engine.ts";
+import { type Asker, ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
 import { press as pressKeys } from "./input.ts";
@@ -399,6 +399,24 @@ test("a question of the safety check waits until nobody writes, and takes no let
   expect(await textIn(page)).toBe(written);
   await page.getByRole("dialog", { name: "提示" }).getByText("文件可能包含病毒，是否继续发送？").waitFor();
   await rowWith(page, stopped).getByText("发送已停止").waitFor();
+});
+
+test("a file that comes unasked and is stopped by the safety check is asked about once, not each time its chat is opened", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const stopped = await sendNew(chen, "c.txt", "预算");
+  await eventually(async () => expect((await recordOf(page, TOGETHER)).lastMessageId).toBe(stopped));
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  organisation.commit(withCheck);
+  organisation.close();
+  await openChat(page, TOGETHER);
+  await press(page.getByRole("dialog", { name: "提示" }), "取消");
+  await openChat(page, "FILEASSIST");
+  await sendNew(chen, "e.txt", "nothing");
+  await openChat(page, TOGETHER);
+  await eventually(async () => expect(await landedOf(page)).toContain("e.txt"));
+  const asked = (await callsOf(page, "message/downloadFile")).filter((args) => Object(args).messageId === stopped);
+  expect(asked).toHaveLength(1);
 });
 
 test("a received file that the safety check has blocked cannot be downloaded, opened or forwarded", async () => {

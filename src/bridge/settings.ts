@@ -43,6 +43,8 @@ export interface PersonalSettings {
   isCloudUpdateTipsShow: boolean;
   "history:message_key": string;
   browserWinSize: Bounds;
+  /** Ids of received files that the safety check has stopped. */
+  heldBackFiles: string[];
   interface_debug_favorite_List: DebugCommandEntry[];
   interface_debug_history_List: DebugCommandEntry[];
 }

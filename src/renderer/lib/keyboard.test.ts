@@ -4,7 +4,6 @@ test("a question that opens by itself waits for whoever has sent something by En
   vi.useFakeTimers();
   const page = new EventTarget();
   vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
-  vi.stubGlobal("Node", EventTarget);
   const { pauseInWriting } = await import("./keyboard.ts");
   const asked = vi.fn();
   const press = () =>

@@ -6,17 +6,17 @@ const GIVES_UP_FOR_MS = 200;
 /** When the last word was finished or cancelled. */
 let endedAt = Number.NEGATIVE_INFINITY;
 /** Where a word is being composed. */
-let field: EventTarget | null = null;
+let field: Node | undefined;
 globalThis.addEventListener?.("compositionstart", ({ target }) => {
-  field = target;
+  field = target as Node;
 });
 globalThis.addEventListener?.("compositionend", ({ timeStamp }) => {
-  field = null;
+  field = undefined;
   endedAt = timeStamp;
 });
 
 /** The browser does not report the end of a word whose field is removed. */
-const isComposing = () => field instanceof Node && field.isConnected;
+const isComposing = () => field?.isConnected === true;
 const lastWordAt = () => (isComposing() ? Number.POSITIVE_INFINITY : endedAt);
 
 /** Whoever pauses that long looks up from what they write. */

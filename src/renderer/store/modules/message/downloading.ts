@@ -8,6 +8,7 @@ import { isFileExist } from "../../../lib/files.ts";
 import { error } from "../../../lib/log.ts";
 import { isVideoMsg, isVoiceMsg } from "../../../lib/message/kinds.ts";
 import { autoDownloadLimit, fileIdOf, ipcGetCachedFile } from "../../../lib/messageAccess/files.ts";
+import { isHeldBack } from "../../../lib/messageAccess/heldBackFiles.ts";
 import { findPicture } from "../../../lib/messageAccess/pictures.ts";
 import type { TransferActions } from "./transfers.ts";
 import type { UpdateActions } from "./updates.ts";
@@ -129,5 +130,6 @@ async function comesUnasked(message: PageMessage): Promise<boolean> {
   const limit = isVideoMsg(message) && message.isSaasMessage ? Number.POSITIVE_INFINITY : await autoDownloadLimit();
   // A file of the drive is never downloaded unasked: a refusal would have to be explained to somebody who did not want
   // it.
-  return limit !== undefined && (message.size ?? 0) <= limit && isCaboraFileHasPermission(message);
+  if (limit === undefined || (message.size ?? 0) > limit || !(await isCaboraFileHasPermission(message))) return false;
+  return !(await isHeldBack(fileIdOf(message)));
 }

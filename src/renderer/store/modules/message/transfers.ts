@@ -36,6 +36,7 @@ import {
   withoutScene,
 } from "../../../lib/message/transferTasks.ts";
 import { fileIdOf, ipcGetCachedFile } from "../../../lib/messageAccess/files.ts";
+import { noteHeldBack } from "../../../lib/messageAccess/heldBackFiles.ts";
 import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import type { MessageState } from "./state.ts";
@@ -244,6 +245,7 @@ export function transferActions(
         checkFileResultInfo: virusState === type ? virusInfo : dlpInfo,
         checkFileResultDetail: { virusState, virusInfo, dlpState, dlpInfo },
       });
+      noteHeldBack(fileIdOf(task.message));
       tellSoon("downloadMessageCheckFileResult", messageId);
     } else if (Math.max(virusState, dlpState) > FileVerdict.warning) mark(task, { checkFileFailed: true });
   }
