@@ -135,7 +135,10 @@ test("a file that another program puts in the place of a deleted one is not take
   await sleep(4000);
   expect(await present(chen, id)).toBe(place);
   rmSync(place);
-  await sleep(5000); // nobody looks at the card
+  const installation = openInstallation(chen.dataDir, "NORMAL");
+  const isNoted = () => installation.row`SELECT 1 FROM local_files WHERE path = ${place} AND was_empty = 1`;
+  await soon(() => expect(isNoted()).toBeDefined());
+  installation.close();
   writeFileSync(place, "another offer");
   expect(await present(chen, id)).toBe("");
 });
