@@ -307,6 +307,7 @@ test("a link opens beside its page also where a service worker answers, and its 
   const shop = await site({
     "/": `<a href="/cart" style="position: fixed; inset: 0">cart</a><script>${script}</script>`,
     "/cart": `<script>new BroadcastChannel("carts").onmessage = ({ target }) => target.postMessage("here")</script>`,
+    "/report": { headers: { "Content-Disposition": "attachment" }, body: "figures" },
     "/worker.js": { headers: { "Content-Type": "text/javascript" }, body: worker },
   });
   const page = await openViews(`${shop}/`);
@@ -321,6 +322,10 @@ test("a link opens beside its page also where a service worker answers, and its 
     setTimeout(heard, 500, false);
   })`;
   await expect.poll(() => run(page, unseen)).toBe(false);
+
+  await run(page, "document.querySelector('a').href = '/report'");
+  await click(MIDDLE, 2);
+  await expect.poll(() => told(page)).toContainEqual(["newWindow", { url: `${shop}/report`, opener: `${shop}/` }]);
 });
 
 test.for([

@@ -59,19 +59,20 @@ export function refusePopUps({ devtools, fileForms, targets, written }: Surround
 
   /**
    * The browser begins the request for a clicked link before it can be held. If a service worker has answered it, the
-   * window shows the page already.
+   * window shows the page already, or has begun to download a file, which is cancelled there.
    */
-  devtools.on("Page.frameNavigated", ({ frame: { id: target, url: address, urlFragment = "" } }) => {
+  function openAgain(target: string, url: string): void {
     // Except for the window with which a session starts, all others have an opener.
     if (!targets.isPage(target) || targets.openerOf(target)) return;
-    if (!/^https?:/.test(address) || address.startsWith(KEEPER_ORIGIN)) return;
-    const url = address + urlFragment;
+    if (!/^https?:/.test(url) || url.startsWith(KEEPER_ORIGIN)) return;
     // After a redirect the address is another one than that of the link.
     const view = clicked.get(url) ?? [...clicked.values()].at(-1);
     clicked.delete(url);
     devtools.send("Target.closeTarget", { targetId: target }).catch(() => {});
     if (view) tell(view, "newWindow", { url, opener: view.state.url });
-  });
+  }
+  devtools.on("Page.frameNavigated", ({ frame }) => openAgain(frame.id, frame.url + (frame.urlFragment ?? "")));
+  devtools.on("Browser.downloadWillBegin", ({ frameId, url }) => openAgain(frameId, url));
 
   return ({ requestId, frameId: target, request }: Protocol.Fetch.RequestPausedEvent) => {
     written.forget(target);
