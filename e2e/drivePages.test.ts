@@ -145,6 +145,14 @@ test("a document can be written in its page, sent to a chat and discussed beside
   const saved = `document.querySelector("form#document button").click(); document.querySelector("#notice").textContent`;
   expect(await document.read(saved)).toBe("正在保存…");
   await shows("#notice", "已保存");
+
+  // Whoever is no longer signed in there reads so. What they write is kept once they are again.
+  stored.commit((change) => change.run`UPDATE web_sign_ins SET host = '!' || host`);
+  await document.read(`document.querySelector("textarea").focus(); document.execCommand("insertText", false, "后来")`);
+  await shows("#notice", "登录已失效");
+  stored.commit((change) => change.run`UPDATE web_sign_ins SET host = substr(host, 2)`);
+  await expect.poll(() => stored.row<{ text: string }>`SELECT text FROM unsaved_texts`?.text).toContain("后来");
+  await document.read(`if (document.querySelector("#notice").textContent) throw new Error()`);
 });
 
 test("a program that takes the place of the drive cannot change an open document, nor read what is written there", async () => {

@@ -14,7 +14,7 @@ import { leaveSite } from "./leave/leaveSite.ts";
 import { userBehind } from "./machineUsers.ts";
 import { roomsSite } from "./meetingRooms/roomsSite.ts";
 import { newsSite } from "./newsSite.ts";
-import { PROOF_PATH, proven } from "./pageProofs.ts";
+import { hasLostPerson, PROOF_PATH, proven } from "./pageProofs.ts";
 import { phoneSite } from "./phoneSite.ts";
 import { providerSite } from "./provider/providerSite.ts";
 import { scriptAt } from "./scripts.ts";
@@ -94,8 +94,12 @@ async function replyTo({ site, origin, organisation }: Served, request: Incoming
     realAddress: (stored) => realAddress(stored, port),
   };
   if (common) return proven(visit, headers, common);
+  if (hasLostPerson(visit, headers)) {
+    const body = i18n.t("登录已失效。请在新标签页中打开此页并登录，然后重试。");
+    return proven(visit, headers, { status: 401, body });
+  }
   const form = method === "POST" ? await formIn(request, visitorOf(visit) !== undefined) : undefined;
-  if (typeof form === "number") return { status: form, body: "" };
+  if (typeof form === "number") return proven(visit, headers, { status: form, body: "" });
   const reply = (await SITES[site]({ ...visit, form })) ?? missingPage(visit);
   return proven(visit, headers, reply);
 }

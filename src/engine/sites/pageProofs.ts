@@ -24,10 +24,18 @@ export function proofData(visit: Visit, { person }: Visitor): Markup {
   return html`data-page="${page}" data-key="${keyOf(visit, page)}" data-person="${person}"`;
 }
 
-/** Proves an answer to the page that asks. It holds for this question and person: others get answers of their own. */
-export function proven(visit: Visit, { "x-page": page, "x-nonce": nonce }: IncomingHttpHeaders, reply: Reply): Reply {
-  const { status = 200, headers, body } = reply;
+/**
+ * Whether a script asks for a person who is no longer signed in here. Visits run out, and somebody else may have signed
+ * in beside an open page.
+ */
+export const hasLostPerson = (visit: Visit, { "x-person": person }: IncomingHttpHeaders): boolean =>
+  typeof person === "string" && person !== visitorOf(visit)?.person;
+
+/** Proves an answer to the page that asks. It holds for this question and person. */
+export function proven(visit: Visit, headers: IncomingHttpHeaders, reply: Reply): Reply {
+  const { "x-page": page, "x-nonce": nonce, "x-person": person = "" } = headers;
+  const { status = 200, body } = reply;
   if (typeof page !== "string" || typeof body !== "string") return reply;
-  const said = [nonce, visit.address.origin, visitorOf(visit)?.person ?? "", status, body];
-  return { status, headers: { ...headers, "X-Proof": codeOf(keyOf(visit, page), said) }, body };
+  const said = [nonce, visit.address.origin, person, status, body];
+  return { ...reply, headers: { ...reply.headers, "X-Proof": codeOf(keyOf(visit, page), said) } };
 }

@@ -148,7 +148,13 @@ async function keepNow() {
   if (isKept) return;
   isKept = true;
   const answer = isSent && (await send(written("keep", textNow())));
-  if (answer?.isDone) return nowKept(isKept);
+  if (answer?.isDone) {
+    // What was said of the failure before no longer holds.
+    if (aloneSince === 0) say("");
+    return nowKept(isKept);
+  }
+  // The site says why it refuses. One that is not there now may be back soon.
+  if (answer) heed(answer);
   isKept = false;
   aloneSince = 0;
 }
@@ -161,8 +167,9 @@ async function keep() {
   while (!isKept) {
     const began = performance.now();
     await inTurn(keepNow);
+    const leastRest = aloneSince === 0 ? LOOKS_EVERY_MS : SHORTEST_REST_MS;
     // Waits longer after slow requests, so that typing stays fluent with long texts.
-    const rest = Math.max(SHORTEST_REST_MS, 2 * (performance.now() - began));
+    const rest = Math.max(leastRest, 2 * (performance.now() - began));
     await new Promise((resolve) => setTimeout(resolve, rest));
   }
   isKeeping = false;

@@ -34,7 +34,7 @@ async function ask(address, { headers, ...options }, asPerson = person) {
   try {
     const answer = await fetch(address, {
       ...options,
-      headers: { ...headers, "X-Page": page, "X-Nonce": nonce },
+      headers: { ...headers, "X-Page": page, "X-Nonce": nonce, "X-Person": asPerson },
       cache: "no-store",
       // A redirect means that nothing was done, and proves nothing.
       redirect: "manual",
