@@ -1,7 +1,7 @@
 /** Keys typed at once for a field that is not there yet. */
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import type { App } from "./app.ts";
 import { field, messages, openChat } from "./chatting.ts";
@@ -84,8 +84,15 @@ test("a picker whose code was loaded ahead has the keys before the next one arri
   expect(hasKeys).toBe(true);
 });
 
-test("a word typed right behind the button of the message manager is searched there, however late its window is", async () => {
+test.each([
+  ["however late its window is", 1],
+  ["also on a busy machine", 15],
+])("a word typed right behind the button of the message manager is searched there, %s", async (_, rate) => {
   const { app, page } = await inSlowGroup();
+  onTestFinished(async () => void (await app.quit()));
+  for (const one of page.context().pages()) {
+    await (await page.context().newCDPSession(one)).send("Emulation.setCPUThrottlingRate", { rate });
+  }
   await page.context().route(/HistoryWindow[^/]*\.js$/, async (route) => {
     await sleep(LATE_MS);
     await route.continue();

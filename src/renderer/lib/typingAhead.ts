@@ -93,6 +93,8 @@ export function takeFromWindow(sent: TypedAhead): void {
   const typed = sent.map((one) =>
     typeof one === "string" ? one : new KeyboardEvent("keydown", { ...one, bubbles: true, cancelable: true }),
   );
+  // On a busy machine this window does not know yet what it is to show.
+  if (!awaited.value && document.activeElement === document.body) leadToField(async () => true);
   if (awaited.value) awaited.value.typed.unshift(...typed);
   else if (document.activeElement?.matches(TEXT_FIELDS)) enter(typed);
 }
