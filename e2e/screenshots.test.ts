@@ -67,6 +67,8 @@ async function inChat(options?: Parameters<typeof signedIn>[0]) {
   await openChat(page, TOGETHER);
   await page.addStyleTag({ content: "[role=option] time { display: none }" });
   const { x, y } = (await theWindow("Kelvo")).bounds;
+  // Only a click with the display's own pointer hides the browser's tooltip, which would lie over the part.
+  await screenshotButton(page).evaluate((button) => button.removeAttribute("title"));
   await screenshotButton(page).hover();
   await nothingMoves(page);
   return { app, page, part: { x: x + 70, y: y + 70, width: 170, height: 300 } };
