@@ -41,7 +41,7 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
 
   "conversation/changeConversationMaster": ({ conversationId, newAdminId }, context) =>
     changeGroup(context, conversationId, "appoint", (change, { room }) => {
-      if (!peopleIn(change, room).includes(newAdminId)) throw new Refusal(FAILED, i18n.t("用户不存在"));
+      if (!peopleIn(change, room).includes(newAdminId)) throw new Refusal(FAILED, i18n.t("对方已不在该群聊中"));
       makeOwner(change, room, newAdminId, { sender: context.me, session: context.session.fingerprint });
     }),
 

@@ -320,18 +320,27 @@ test("when the owner leaves, the earliest administrator becomes the owner", asyn
   expect(await read(chen, id)).toMatchObject({ creatorId: ZHOU, count: 3 });
 });
 
+test("whoever has just left does not become the owner, and the owner reads why", async () => {
+  const id = await createGroup([CHEN, ZHOU]);
+  await chen.ask("conversation/exitGroupConversation", { conversationId: id });
+  const answer = await lin.ask("conversation/changeConversationMaster", { conversationId: id, newAdminId: CHEN });
+  expect(answer).toMatchObject({ code: 1, message: "对方已不在该群聊中" });
+  expect(await read(lin, id)).toMatchObject({ creatorId: LIN, count: 2 });
+});
+
 test("a pending invitation is shown to administrators until they have seen it, and is decided once", async () => {
   const id = await createGroup();
   await lin.ask("conversation/openConversationAddMemberConfir", { conversationId: id, isOpenConfirm: true });
   expect((await chen.ask("conversation/addConversationMembers", { conversationId: id, userIds: [XU] })).code).not.toBe(
     0,
   );
-  await chen.ask("conversation/requestAddMemebers", { conversationId: id, userIds: [XU], reason: "压测" });
+  await chen.ask("conversation/requestAddMemebers", { conversationId: id, userIds: [XU], reason: "压测\n" });
   expect([(await read(lin, id)).inviteMsgCount, (await read(zhou, id)).inviteMsgCount]).toEqual([1, 0]);
 
   await lin.news();
   const record = lin.heard("message/receiveEnd").at(-1)!.messages[0]!;
   if (!("ticket" in record)) throw new Error("No invitation");
+  expect(record).toMatchObject({ confirmAddMemberMessageInfo: { reason: "压测" } });
   await lin.ask("conversation/clearConversationUnreadCount", { conversationId: id, seenIds: [record.messageId] });
   expect((await read(lin, id)).inviteMsgCount).toBe(0);
   const { serverId, ticket } = record;

@@ -74,7 +74,11 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
       const content: ControlContent = {
         contentType: ContentType.kContentRoomConfirmMsg,
         controlContent: "",
-        confirmAddMemberMessageInfo: { fromvid: me, memberList, reason: reason.slice(0, LONGEST_INVITATION_REASON) },
+        confirmAddMemberMessageInfo: {
+          fromvid: me,
+          memberList,
+          reason: reason.trim().slice(0, LONGEST_INVITATION_REASON),
+        },
         ticket: randomUUID(),
       };
       const sentence = { text: "{name}邀请{count}人加入群聊", person: me, values: { count: memberList.length } };
