@@ -300,6 +300,29 @@ test("during the composition of Chinese, Enter does not send and the draft is no
   expect(await listWindows()).toHaveLength(1);
 });
 
+test("the text box never loses its cursor while messages are sent: an input method would drop the next letter", async () => {
+  const { page } = await signedIn();
+  await open(page, "陈志远");
+  // The browser tells of no cursor that is back within the same event.
+  await page.evaluate(() => {
+    const remove = Selection.prototype.removeAllRanges;
+    Selection.prototype.removeAllRanges = function () {
+      document.documentElement.dataset.lost = "cursor";
+      remove.call(this);
+    };
+  });
+  for (const word of ["会议", "几点"]) {
+    await (await compose(page, "pinyin")).finish(word);
+    await page.keyboard.press("Enter");
+    await eventually(async () => expect(await lastTexts(page, 1)).toEqual([word]));
+  }
+  await page.keyboard.type("b");
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.type("a");
+  expect(await textIn(page)).toBe("ab");
+  expect(await page.locator("html").getAttribute("data-lost")).toBeNull();
+});
+
 test("composed words keep their order beside mentions, faces and files", async () => {
   const { page } = await signedIn();
   const box = await open(page, "平台迁移专项组");

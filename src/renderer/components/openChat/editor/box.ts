@@ -24,6 +24,7 @@ export function createBox(place: HTMLElement, label: string) {
     formats: embedKinds,
     modules: { history: { delay: PAUSE_MS, userOnly: true }, keyboard: { bindings: withoutFormatting() } },
   });
+  moveCursorAtOnce(quill);
   const { root } = quill;
   root.spellcheck = false;
   root.setAttribute("role", "textbox");
@@ -183,6 +184,28 @@ export function createBox(place: HTMLElement, label: string) {
     },
   };
 }
+
+/**
+ * The editor removes the cursor before it places it anew, even where it already is. Without a cursor the browser resets
+ * the input method a moment later, and whoever writes on right after sending loses the first letter.
+ */
+function moveCursorAtOnce({ selection }: Quill): void {
+  const place = selection.setNativeRange.bind(selection);
+  selection.setNativeRange = (start, startOffset = 0, end = start, endOffset = startOffset, force = false) => {
+    if (!start?.parentNode || !end?.parentNode || !selection.hasFocus()) {
+      place(start, startOffset, end, endOffset, force);
+      return;
+    }
+    const [from, to] = [outsideOfBreak(start, startOffset), outsideOfBreak(end, endOffset)];
+    getSelection()?.setBaseAndExtent(...from, ...to);
+  };
+}
+
+/** No cursor can be inside the element of a line break, which stands in each empty line. */
+const outsideOfBreak = (node: Node, offset: number): [Node, number] =>
+  node instanceof HTMLBRElement && node.parentNode
+    ? [node.parentNode, [...node.parentNode.childNodes].indexOf(node)]
+    : [node, offset];
 
 /**
  * Restores the cursor when the text box gets the focus. After Tab the browser places it at the beginning, and after a
