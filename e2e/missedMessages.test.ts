@@ -1,4 +1,5 @@
 /** What was never in sight stays to be found, whatever its reader does meanwhile. */
+import { renameSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -6,7 +7,7 @@ import type { ConversationId, MessageId, UserId } from "../src/bridge/ids.ts";
 import { roomOf } from "../src/engine/conversation/rooms.ts";
 import type { Organisation } from "../src/engine/data/organisation.ts";
 import { post } from "../src/engine/message/posting.ts";
-import { startApp } from "./app.ts";
+import { organisationIn, startApp } from "./app.ts";
 import { createGroup, field, LIN, listOf, messages, openChat, recordOf } from "./chatting.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -303,4 +304,31 @@ test("a chat marked as unread by hand has no new messages, and a skipped mention
   await messages(page).last().waitFor();
   await sleep(700);
   expect(await guide(page, /条新信息/).count()).toBe(0);
+});
+
+test("a chat that is read without a connection has no number any more, until something new comes", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const [group, other] = [await createGroup(chen, "割接"), await createGroup(chen, "值班")];
+  await openChat(page, other);
+  await talk(chen, group, 3);
+  await eventually(async () => expect(await numberAt(page, group).innerText()).toBe("3"));
+  const total = page.getByRole("navigation").locator("b").first();
+  const before = Number(await total.innerText());
+
+  const file = organisationIn(app.dataDir);
+  renameSync(file, `${file}.away`);
+  const notice = page.getByText("网络不可用，请稍后再试");
+  await notice.waitFor();
+  await openChat(page, group);
+  await sleep(1500); // until it counts as seen
+  await openChat(page, other);
+  await sleep(300); // until the row would be drawn again
+  expect([await numberAt(page, group).count(), Number(await total.innerText())]).toEqual([0, before - 3]);
+
+  renameSync(`${file}.away`, file);
+  await notice.waitFor({ state: "detached" });
+  await eventually(async () => expect((await recordOf(page, group)).unreadCount).toBe(0));
+  await talk(chen, group, 2);
+  await eventually(async () => expect(await numberAt(page, group).innerText()).toBe("2"));
 });

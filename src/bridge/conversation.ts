@@ -70,6 +70,8 @@ export interface ConversationRecord {
   lastMessage?: PageMessage;
   lastMessageText?: MessageAbstract;
   lastMessageStatus?: PageMessage["sendStatus"];
+  /** The newest message that was seen here, if the engine still counted it as unread when the person turned away. */
+  seenTo?: MessageId;
   /** What the row shows for each important contact who has written. */
   vipInfos?: string[] | null;
   appInfo?: { appId: string; appOpenId?: number; appName: string; iconUrl: string; iconRealUrl: string };

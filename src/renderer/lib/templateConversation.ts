@@ -5,11 +5,16 @@ const DIFFERENT_MARKS = 101;
 let given = { second: Number.NaN, date: "", marks: new Map<string, number>() };
 
 export function createTemplateConversation(record: ConversationRecord): TemplateConversation {
-  const { conversationId, externalType, modifyTime, isStickied, unreadCount, isBlocked } = record;
+  const { conversationId, externalType, modifyTime, isStickied, isBlocked } = record;
+  const unreadCount = isSeenToEnd(record) ? 0 : record.unreadCount;
   const mentionCount = record.mentionIds?.length ?? 0;
   const chanaged = createTemplateConvChanaged(conversationId);
   return { conversationId, externalType, modifyTime, isStickied, unreadCount, mentionCount, isBlocked, chanaged };
 }
+
+/** The engine can only count anew what was read without a connection once that is back. */
+const isSeenToEnd = ({ seenTo, lastMessageId, markUnRead }: ConversationRecord) =>
+  seenTo !== undefined && seenTo === lastMessageId && !markUnRead;
 
 /** A mark that differs from the last one of this id, also within one second. */
 export function createTemplateConvChanaged(id: string): string {

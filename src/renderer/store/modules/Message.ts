@@ -31,7 +31,7 @@ export const useMessage = defineStore("Message", () => {
     forgetTransfers,
     noteAccepted,
     ...messages
-  } = messageActions(state);
+  } = messageActions(state, lists);
   const groups = groupActions(lists, loading, opened);
   return {
     ...toRefs(state),

@@ -14,6 +14,7 @@ import { favouriteActions } from "./favourites.ts";
 import { ipcGetConversationFilesByMatchConditions } from "./fileLists.ts";
 import { historyMutations } from "./history.ts";
 import { historyPagingActions } from "./historyPaging.ts";
+import type { ListMutations } from "./lists.ts";
 import { openMessages } from "./openMessages.ts";
 import { ownLines } from "./ownLines.ts";
 import { pagingActions } from "./paging.ts";
@@ -28,7 +29,7 @@ import { updateActions } from "./updates.ts";
  * Actions for the messages of the open conversation. New windows do not get this state, because they have no full
  * records to draw the rows from.
  */
-export function messageActions(state: MessageState) {
+export function messageActions(state: MessageState, lists: ListMutations) {
   const messages = openMessages(state, (listed) => completing.completeMessages(listed));
   const paging = pagingActions(state, messages);
   const lines = ownLines(state, messages, paging);
@@ -60,7 +61,7 @@ export function messageActions(state: MessageState) {
     getMessages: async (ids: MessageId[], place?: ShownIn): Promise<PageMessage[]> =>
       processMessages(await getMessagesByIds(ids), currentViewer(), place),
     ...paging,
-    ...readStateActions(state, messages, updates),
+    ...readStateActions(state, messages, updates, lists),
     ...selectingActions(state, messages),
     ...sendingActions(messages),
     ...lines,

@@ -15,6 +15,7 @@ import { hasUnRead, hasUnTake, shouldConfirm } from "../../../lib/message/state.
 import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { userPool } from "../../../lib/userPool.ts";
+import type { ListMutations } from "./lists.ts";
 import type { MessageEntry } from "./messageList.ts";
 import type { OpenMessages } from "./openMessages.ts";
 import type { MessageState } from "./state.ts";
@@ -41,6 +42,7 @@ export function readStateActions(
   state: MessageState,
   { currMessages }: Pick<OpenMessages, "currMessages">,
   { updateMsgKvsBroadcast }: Pick<UpdateActions, "updateMsgKvsBroadcast">,
+  { beforeUpdateConvKvs }: Pick<ListMutations, "beforeUpdateConvKvs">,
 ) {
   const watched = shallowRef<Watched>();
   /** Messages of the open conversation of which the engine knows that they were seen. */
@@ -84,6 +86,13 @@ export function readStateActions(
     const seenTo = newestSeen ?? (before?.conversationId === conversationId ? before?.seenTo : undefined);
     if (conversationId === before?.conversationId && seenTo === before?.seenTo) return;
     watched.value = conversationId && seenTo ? { conversationId, seenTo } : undefined;
+    if (before && before.conversationId !== watched.value?.conversationId) keepSeen(before);
+  }
+
+  /** Its row gets no number again, also when the engine cannot note yet what was seen. */
+  function keepSeen({ conversationId, seenTo }: Watched): void {
+    if (!conversation_cache.peekConv(conversationId)?.unreadCount) return;
+    beforeUpdateConvKvs({ conversationId, kvs: { seenTo } });
   }
 
   /** A conversation that was marked as unread by hand keeps the mark when it is opened. */
