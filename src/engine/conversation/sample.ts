@@ -131,6 +131,7 @@ const pairs: [one: string, other: string, talksADay: number][] = [
 
 const DAY = 24 * 60 * 60;
 const DAYS = 28;
+const WORKDAYS = 20;
 /** Voice messages of the last days have not been played yet. */
 const UNHEARD_DAYS = 7;
 const FIRST_HOUR = 9;
@@ -239,7 +240,7 @@ function talk(organisation: Writer, { room, members, talks, talksADay, now }: Ta
     const hour = FIRST_HOUR + ((index * 7 + room.length + members.length * 3) % HOURS);
     const begin = isLast
       ? now - (5 + members.length) * 60
-      : onWorkday(now, DAYS - Math.floor((index / count) * DAYS), hour);
+      : atWork(now, WORKDAYS - Math.floor((index / count) * WORKDAYS), hour);
     const lines = fitting[(index + members.length) % fitting.length]!;
     // Each conversation begins with another person.
     const turned = members.map((_, place) => members[(place + index) % members.length]!);
@@ -254,12 +255,14 @@ function talk(organisation: Writer, { room, members, talks, talksADay, now }: Ta
   }).flat();
 }
 
-/** A weekend is replaced by the Friday before. */
-function onWorkday(now: number, daysAgo: number, hour: number): number {
+/** Weekends do not count, so conversations of different chats follow each other alike on every day of the week. */
+function atWork(now: number, workdaysAgo: number, hour: number): number {
   const date = new Date(now * 1000);
-  date.setDate(date.getDate() - daysAgo);
-  const late = date.getDay() === 6 ? 1 : date.getDay() === 0 ? 2 : 0;
-  date.setDate(date.getDate() - late);
+  for (let left = workdaysAgo; left > 0; ) {
+    date.setDate(date.getDate() - 1);
+    const isWeekend = date.getDay() % 6 === 0;
+    if (!isWeekend) left--;
+  }
   return date.setHours(hour, 0, 0, 0) / 1000;
 }
 
