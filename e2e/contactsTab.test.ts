@@ -297,6 +297,27 @@ test("in the directory a group can be removed, a note about a person written, an
   await row(page, "周若彤").waitFor();
 });
 
+test("Escape gives up a note about a person and not the window, and the keys return to where it was opened", async () => {
+  const { page } = await signedIn();
+  await openDirectory(page);
+  await row(page, "数据治理中心").click();
+  await row(page, "周若彤").click();
+  const focused = page.locator(":focus");
+  const note = button(page, "添加备注和描述");
+  const name = page.getByLabel("备注名");
+  await note.press("Enter");
+  await name.and(focused).waitFor();
+  await page.keyboard.press("Escape");
+  await note.and(focused).waitFor();
+  await page.keyboard.press("Enter");
+  await name.and(focused).waitFor();
+  await page.keyboard.type("小周");
+  await page.keyboard.press("Escape");
+  await button(page, "退出").press("Enter");
+  await note.and(focused).waitFor();
+  await title(page, "周若彤").waitFor();
+});
+
 test("saved groups and departments follow renames, and groups that the person has left disappear", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
