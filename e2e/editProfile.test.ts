@@ -10,6 +10,7 @@ import { LIN } from "./chatting.ts";
 import { open, pageOf, titles } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { openSettings } from "./signIn.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
 const TITLE = "编辑个人信息";
@@ -84,6 +85,17 @@ test("changed fields, a link and the chosen part of a photograph reach a colleag
   expect(customFields.map(({ value, urlInfo }) => value || urlInfo.url)).toEqual(
     expect.arrayContaining(["B302", "https://lin.example"]),
   );
+});
+
+test("Enter in a field saves the profile, and the open settings show it", async () => {
+  const { app, page: main } = await signedIn();
+  const settings = await openSettings(main);
+  await settings.getByRole("button", { name: TITLE }).click();
+  const page = await pageOf(app, TITLE);
+  await page.getByLabel("别名").fill("Sherry");
+  await page.keyboard.press("Enter");
+  await eventually(async () => expect(await titles()).not.toContain(TITLE));
+  await settings.getByText("Sherry").waitFor();
 });
 
 test("a refused profile picture is replaced by the former one, and the person reads why", async () => {
