@@ -13,6 +13,8 @@ test.each([
   ["a push in the second of the only message", [100], [100], ""],
   ["a push after them", [401], [0, 100], "401"],
   ["a push of several after them shows one time", [1000, 1001, 1002], [0, 100], "1000"],
+  ["a push after one from a clock that was ahead", [100], [0, 90000], "100"],
+  ["a page with one from a clock that was ahead", [0, 90000, 100, 110, 500], [], "0 90000 100 500"],
   ["older ones, the last just before the list", [0, 301, 960], [1000], "0 301"],
   ["older ones, the last a minute before it", [0, 301, 940], [1000], "0 301 940"],
 ])("which messages show their time: %s", (_, page, list, expected) => {
