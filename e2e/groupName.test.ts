@@ -51,6 +51,19 @@ test("a new group name reaches title, list and chat of everybody, and a refused 
   await title(his, longest).getByRole("button").waitFor({ state: "detached" });
 });
 
+test("of two names given at once the later one stands, although the answer to the earlier one comes last", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const id = await createGroup(page, "旧名");
+  await openChat(page, id);
+  await ask(page, "debug/disturb", { command: RENAME, delayMs: 1500 });
+  await rename(page, "旧名", "甲组");
+  await page.getByRole("log").getByText("修改群名为“甲组”").waitFor();
+  await chen.ask(RENAME, { conversationId: id, conversationName: "乙组" });
+  await title(page, "乙组").waitFor();
+  await rowOf(page, "乙组").waitFor();
+});
+
 test("renaming changes the group in which it was begun, although another chat opens meanwhile", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);

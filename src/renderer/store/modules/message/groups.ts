@@ -128,8 +128,8 @@ export function groupActions(
       explain(answer, t("操作失败"));
       return false;
     }
-    const { conversationId, conversationName: name } = change;
-    lists.beforeUpdateConvKvs({ conversationId, kvs: { name, isDefaultName: false } });
+    // Somebody else may have given it another name since.
+    if (lists.entryOf(change.conversationId)) await refreshConversationById(change.conversationId);
     broadcast({ eventName: "renderSync/update_conversation_name", eventData: change, pushSeq: Date.now() });
     return true;
   }
