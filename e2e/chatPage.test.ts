@@ -83,6 +83,12 @@ test("keys open unread conversations and both ends of the list, and remove the o
   await showsChat(page, "平台迁移专项组");
   await eventually(async () => expect(await isInSight(openRow(page))).toBe(true));
 
+  // The list has the keys after a start. What is written next still belongs to the chat.
+  await page.getByRole("listbox", { name: "会话列表" }).focus();
+  await page.keyboard.press("Alt+Home");
+  await page.keyboard.type("ok");
+  await eventually(async () => expect((await field(page).innerText()).trim()).toBe("ok"));
+
   await page.keyboard.press("Alt+Shift+D");
   await page.keyboard.press("Alt+D");
   await page.locator(`[id="${PROJECT}"]`).waitFor({ state: "detached" });

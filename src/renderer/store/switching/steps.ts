@@ -25,8 +25,15 @@ export async function showRow(id: ConversationId): Promise<void> {
   Event.$emit("scrollToConv", id);
 }
 
+/** The list has the keys after the start. Whoever uses these shortcuts there writes next, like everywhere else. */
+function leaveList(): void {
+  const { activeElement } = document;
+  if (activeElement instanceof HTMLElement && activeElement.matches("[role=listbox]")) activeElement.blur();
+}
+
 function stepTo(entry: ConversationEntry | undefined): void {
   if (!entry) return;
+  if (!isFolder(entry)) leaveList();
   showRow(entry.conversationId);
   openEntry(entry);
 }
