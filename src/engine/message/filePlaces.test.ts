@@ -30,7 +30,7 @@ beforeAll(async () => {
 });
 afterAll(() => organisation.close());
 
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 5 });
+const soon = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 30_000, interval: 5 });
 
 async function fileIn(by: Client, messageId: MessageId): Promise<string> {
   const [message] = (await by.ask("message/getMessages", { messageIds: [messageId] })).data.messages;
@@ -42,7 +42,7 @@ async function sendMessage(by: Client, folder: string, name: string, text: strin
   const path = join(organisation.folder, folder, name);
   writeFileSync(path, text);
   const { data } = await by.ask("message/sendMessage", { conversationId, file: { name, path, size: text.length } });
-  return vi.waitFor(async () => {
+  return soon(async () => {
     const fileId = await fileIn(by, data.messageId);
     expect(fileId).not.toBe("");
     return { messageId: data.messageId, fileId };
