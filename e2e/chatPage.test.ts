@@ -85,9 +85,13 @@ test("keys open unread conversations and both ends of the list, and remove the o
 
   // The list has the keys after a start. What is written next still belongs to the chat.
   await page.getByRole("listbox", { name: "会话列表" }).focus();
-  await page.keyboard.press("Alt+Home");
+  await page.keyboard.press("Alt+End");
   await page.keyboard.type("ok");
   await eventually(async () => expect((await field(page).innerText()).trim()).toBe("ok"));
+  await page.keyboard.press("Control+a");
+  await page.keyboard.press("Delete");
+  await page.keyboard.press("Alt+Home");
+  await showsChat(page, "平台迁移专项组");
 
   await page.keyboard.press("Alt+Shift+D");
   await page.keyboard.press("Alt+D");
