@@ -73,9 +73,12 @@ test("the title bar's buttons and Escape affect their own window", async () => {
   const isMinimised = () => main.evaluate(() => ipcInvoke("invoke_current_window", "isMinimized"));
   await main.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
   await hasKeys(main);
-  await main.evaluate(() => dispatchEvent(new CompositionEvent("compositionstart")));
+  const compose = (event: string) => {
+    document.activeElement!.dispatchEvent(new CompositionEvent(event, { bubbles: true }));
+  };
+  await main.evaluate(compose, "compositionstart");
   await press("Escape");
-  await main.evaluate(() => dispatchEvent(new CompositionEvent("compositionend")));
+  await main.evaluate(compose, "compositionend");
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(await isMinimised()).toBeFalsy();
   await press("Escape");
