@@ -1,7 +1,7 @@
 import type { Bounds } from "../../bridge/geometry.ts";
 import type { HotKeyAction } from "../../bridge/hotKeys.ts";
 import type { WindowId } from "../../bridge/ids.ts";
-import { ipcGetCurrentWinId, ipcInvoke, ipcInvokeWindow } from "../../bridge/pageHelpers.ts";
+import { ipcGetCurrentWinId, ipcInvoke, ipcInvokeMainWindow, ipcInvokeWindow } from "../../bridge/pageHelpers.ts";
 import type { HomeBounds } from "../../bridge/sharedData.ts";
 import { defaultValue } from "../../common/layout.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
@@ -93,4 +93,9 @@ export function getCurrentWinId(): Promise<WindowId> {
 
 export function isValidWin(id: WindowId | undefined, isPageId?: boolean): Promise<boolean> {
   return ipcInvoke("is_validWin", id, isPageId);
+}
+
+/** A window that is visible stays where it is: somebody may have turned to another one meanwhile. */
+export async function showMainWindow(): Promise<void> {
+  if (!(await ipcInvokeMainWindow("isVisible"))) await ipcInvokeMainWindow("show");
 }

@@ -1,7 +1,7 @@
 import { onMounted, onUnmounted, watch } from "vue";
 import { useRouter } from "vue-router";
 import { request } from "../../../bridge/ipcBridge.ts";
-import { ipcInvokeMainWindow, ipcSend } from "../../../bridge/pageHelpers.ts";
+import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { inTime } from "../../../common/inTime.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
@@ -10,6 +10,7 @@ import { eventReport } from "../../lib/eventReport.ts";
 import { shareGeneralSetting } from "../../lib/generalSetting.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { windowManager } from "../../lib/windowManager.ts";
+import { showMainWindow } from "../../lib/windowTool.ts";
 import { saveStateAhead } from "../../store/handOver.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
@@ -42,7 +43,7 @@ export function useFrame() {
     shareGeneralSetting();
     await inTime(firstPage.promise, SHOWN_WITHIN_MS);
     await painted();
-    await ipcInvokeMainWindow("show"); // hidden since the sign-in
+    await showMainWindow(); // hidden since the sign-in
     eventReport({ reportName: "FP", markName: "FP-start" });
     ipcSend("notifyCaboraHideWindow");
   });

@@ -2,7 +2,7 @@ import { onMounted, reactive } from "vue";
 import { useRoute, useRouter } from "vue-router";
 import { type PushListener, request } from "../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../bridge/native.ts";
-import { ipcGetAllWinIds, ipcGetGlobalAttr, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
+import { ipcGetAllWinIds, ipcGetGlobalAttr, ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { Pushes } from "../../../bridge/pushes.ts";
 import type { AdminServerConfig, LoginTypeRecord, SignInMethod } from "../../../bridge/signIn.ts";
 import { inTime } from "../../../common/inTime.ts";
@@ -15,6 +15,7 @@ import { t } from "../../lib/translator.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { canAutoLoginBySetting } from "../../lib/userSettingService.ts";
 import { windowManager } from "../../lib/windowManager.ts";
+import { showMainWindow } from "../../lib/windowTool.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
 import type { SignInForm } from "../../store/modules/user/state.ts";
@@ -200,7 +201,7 @@ export function useLogin() {
   request("debug/setDeviceType", { deviceType: isMac() ? "mac" : isWin32() ? "win" : "linux" });
 
   onMounted(async () => {
-    sized.then(painted).then(() => ipcInvokeMainWindow("show")); // it was hidden when somebody signed out
+    sized.then(painted).then(showMainWindow); // it was hidden when somebody signed out
     await initConfig();
     // Loads the frame while the person types the password.
     if (page.content === "login") requestIdleCallback(() => loadFrame(router));
