@@ -108,7 +108,9 @@ export class WindowSystem {
       ask<RandR>((reply) => x.require("randr", reply)).catch(() => undefined),
       ask<Xinerama>((reply) => x.require("xinerama", reply)).catch(() => undefined),
     ]);
-    return new WindowSystem(display, atoms, { randr, xinerama }, events);
+    const system = new WindowSystem(display, atoms, { randr, xinerama }, events);
+    await system.cursor(); // once the display answers, it tells of every window that opens from now on
+    return system;
   }
 
   private constructor(
