@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { readdirSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
@@ -102,6 +103,15 @@ test("a second start shows the running client's window and passes on its link on
   await startAgain(app, "dezaziduze://message?id=2");
   await eventually(async () => expect(await heard(page, "urljump")).toHaveLength(2));
   expect(await heard(page, "urljump")).toEqual([["dezaziduze://openconversation?id=1"], ["dezaziduze://message?id=2"]]);
+});
+
+test("a second start says on its terminal, if it has one, that the client runs already", async () => {
+  const { app } = await withoutServer();
+  const start = `node_modules/.bin/node src/main/main.js --data-dir=${app.dataDir}`;
+  const output = (command: string) => execFileSync("sh", ["-c", command], { encoding: "utf8" });
+  expect(output(`script -qec "${start}" /dev/null`)).toMatch(/^Kelvo runs already.*Ctrl\+Q.*\r\n$/);
+  expect(output(`script -qec "${start} dezaziduze://message" /dev/null`)).toBe("");
+  expect(output(start)).toBe("");
 });
 
 test("a second start on another workspace switches to the window's workspace", async () => {

@@ -24,6 +24,7 @@ export async function start(args: string[], pagesDir: string): Promise<void> {
   const begin = async () => {
     const instance = await claimInstance(options.dataDir, args.at(-1));
     closeOwnFolders(options);
+    if (!instance) tellOfRunningClient(options);
     return instance && { instance, engine: openEngine(options), browser: startOwnBrowser(shellOptions) };
   };
   const begun = await begin().catch(async (error) => {
@@ -51,4 +52,12 @@ function optionsOrEnd(args: string[]): StartOptions {
     console.error(error instanceof Error ? error.message : error);
     process.exit(2);
   }
+}
+
+/** Starts by links, and those from the desktop's menu, have no terminal on which somebody waits for a word. */
+function tellOfRunningClient({ link }: StartOptions): void {
+  if (link || !process.stdout.isTTY) return;
+  console.log(
+    "Kelvo runs already, and shows its window. To change to a newer version, quit there with Ctrl+Q and start again.",
+  );
 }
