@@ -80,12 +80,12 @@ export async function addCrowd(organisation: Organisation, count: number): Promi
       change.run`
         INSERT INTO people (
           id, account, company, joined, name, pinyin, initials, gender, avatar, mobile, is_mobile_verified, phone, email, position,
-          real_name, cloud_id
+          real_name, cloud_id, made_up_name
         ) VALUES (
           ${id}, ${account}, ${company}, ${1_500_000_000 + index * 600}, ${name}, ${pinyin}, ${initials}, ${1 + (index % 2)},
           ${index % 2 === 0 ? pictures[index % pictures.length]!.address : ""}, ${String(15_410_000_000 + index)}, 1,
           ${String(100_000 + index)}, ${`${account}@qinghe.example`}, ${position}, ${name},
-          ${String(FIRST_PERSON + 10_000_000 + index)}
+          ${String(FIRST_PERSON + 10_000_000 + index)}, ${name}
         )`;
       addMember(index < inLargest ? largest : teams[index % teams.length]!, id, position);
       if (index % IN_TWO_TEAMS === 0) addMember(teams[(index + 1) % teams.length]!, id, "项目成员", 0);

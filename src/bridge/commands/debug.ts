@@ -46,7 +46,7 @@ export interface DebugCommands {
   "debug/openStores": { args: void; data: void };
   /** The last notice that stood for a message to a phone or mailbox, such as a code. */
   "debug/lastNotice": { args: void; data: Notice };
-  /** From now on sample colleagues who are not signed in answer messages, as they do without --trial. */
+  /** From now on sample colleagues answer messages, as they do without --trial. */
   "debug/wakeColleagues": { args: void; data: void };
   /**
    * Sets how much of the directory has arrived; with a code the synchronisation has failed at this point. It can be

@@ -22,7 +22,7 @@ import { addSamplePackage, packagedStickerTable } from "../message/stickerPackag
 import { stickerTable } from "../message/stickers.ts";
 import { sensitiveWordTable } from "../message/words.ts";
 import { phoneRequestTable } from "../profile/phone.ts";
-import { addSample } from "../profile/sample.ts";
+import { addSample, madeUpNames } from "../profile/sample.ts";
 import { otherCapitalsView, peopleTables } from "../profile/tables.ts";
 import { addMapService, addTestEnvironments, useTable } from "../setting/tables.ts";
 import { addAnnouncements, announcementTables } from "../sites/announcements.ts";
@@ -123,6 +123,7 @@ export const versions = [
   visibleRoomViews,
   messageRightTable,
   missedStretches,
+  madeUpNames,
 ];
 
 export function openOrganisation(file: string): Organisation {

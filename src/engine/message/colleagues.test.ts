@@ -1,20 +1,36 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { PresenceCode } from "../../common/codes/user.ts";
+import { singleChatOf } from "../../common/conversationKind.ts";
+import type { Context } from "../context.ts";
+import type { RoomId } from "../conversation/rooms.ts";
+import { seatPeople } from "../conversation/seats.ts";
+import { type Organisation, openOrganisation } from "../data/organisation.ts";
+import { setPresence } from "../profile/presence.ts";
+import { newSession, type Session } from "../profile/session.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
+import { letColleaguesTalk, speakersIn } from "./colleagues.ts";
 import { replyTo } from "./replies.ts";
 
 const organisation = createOrganisation();
-const [LIN, CHEN] = ["20000001", "20000002"] as [UserId, UserId];
+const [LIN, CHEN, TANG] = ["20000001", "20000002", "20000009"] as [UserId, UserId, UserId];
 const WITH_CHEN = `S:${LIN}_${CHEN}` as ConversationId;
 let lin: Client;
+let file: Organisation;
 
 beforeAll(async () => {
   lin = await organisation.client("lin");
   await lin.signIn("linxiaoyu");
+  file = openOrganisation(organisation.file);
 });
 
-afterAll(() => organisation.close());
+afterEach(() => void vi.useRealTimers());
+
+afterAll(() => {
+  file.close();
+  return organisation.close();
+});
 
 const say = (conversationId: ConversationId, content: string) =>
   lin.ask("message/sendMessage", { conversationId, texts: [{ type: "text", content }] });
@@ -35,6 +51,52 @@ test("in tests, sample colleagues do nothing until they are switched on, then re
   expect(lin.heard("conversation/memberTypingStatusDidChange").map(({ typeStatus }) => typeStatus)).toEqual([1, 0]);
   const { messages } = (await lin.ask("message/getMessages", { messageIds: [data.messageId] })).data;
   expect(messages).toMatchObject([{ readCount: 1, unreadCount: 0 }]);
+});
+
+test("only made-up people speak by themselves, and nobody does where a second real person is", async () => {
+  const room = (name: string) => file.row<{ id: RoomId }>`SELECT id FROM rooms WHERE name = ${name}`!.id;
+  const [department, lunch, withTang] = [
+    room("信息化部"),
+    room("午饭去哪吃"),
+    singleChatOf(LIN, TANG) as string as RoomId,
+  ];
+  const speakers = () => [department, lunch, withTang].map((chat) => speakersIn(file, chat, LIN).length);
+  const rename = (name: string) =>
+    file.commit((change) => change.run`UPDATE people SET name = ${name} WHERE id = ${TANG}`);
+  expect(speakers()).toEqual([14, 4, 1]);
+
+  const chen = await organisation.signedIn("chenzhiyuan");
+  await chen.ask("profile/logout");
+  expect(speakers()).toEqual([0, 4, 1]);
+  rename("唐宁");
+  expect(speakers()).toEqual([0, 0, 0]);
+  rename("唐雨桐");
+  file.commit((change) => {
+    change.run`INSERT INTO people (id, company, name) SELECT '77', company, '新同事' FROM people WHERE id = ${LIN}`;
+    seatPeople(change, lunch, ["77" as UserId]);
+  });
+  expect(speakers()).toEqual([0, 0, 1]);
+});
+
+test("sample colleagues begin to talk only while somebody is there to read it", async () => {
+  vi.useFakeTimers();
+  const session: Session = { ...newSession({ hasLiveColleagues: true }), userId: LIN, fingerprint: "its own" };
+  const said = () => file.row<{ count: number }>`SELECT count(*) AS count FROM messages`!.count;
+  const before = said();
+  const passes = async (status: PresenceCode) => {
+    file.commit((change) => setPresence(change, LIN, status));
+    await vi.advanceTimersByTimeAsync(10 * 60_000);
+  };
+  const talk = letColleaguesTalk({ session, organisation: file, me: LIN } as Context);
+
+  await passes(PresenceCode.away);
+  expect(said()).toBe(before);
+  await passes(PresenceCode.online);
+  expect(said()).toBeGreaterThan(before);
+
+  session.userId = undefined;
+  await vi.advanceTimersByTimeAsync(5 * 60_000);
+  await talk;
 });
 
 test.each([

@@ -1,12 +1,14 @@
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent } from "../../bridge/message.ts";
+import { PresenceCode, UserType } from "../../common/codes/user.ts";
 import type { Context } from "../context.ts";
 import { isGroup, peerIn, type RoomId, roomOf } from "../conversation/rooms.ts";
 import { ASSISTANT_APP } from "../conversation/sampleNews.ts";
 import { officeTalks, projectTalks } from "../conversation/sampleTalk.ts";
-import { membersIn, tellRoom } from "../conversation/seats.ts";
+import { tellRoom } from "../conversation/seats.ts";
 import { tellTyping } from "../conversation/typing.ts";
 import type { Reader } from "../data/database.ts";
+import type { Organisation } from "../data/organisation.ts";
 import { post } from "./posting.ts";
 import { assistantReplyTo, replyTo } from "./replies.ts";
 import { contentWritten } from "./written.ts";
@@ -15,9 +17,11 @@ const READ_AFTER_MS = 900;
 const TYPE_FOR_MS = 1800;
 const BETWEEN_LINES_MS = 9000;
 const BETWEEN_TALKS_MS = 4 * 60_000;
+/** Somebody may be in thousands of groups. */
+const GROUPS_TRIED = 20;
 const TALKS = [...projectTalks, ...officeTalks];
 
-/** Lets sample colleagues read and answer a message, if nobody is signed in as them. */
+/** Lets sample colleagues read and answer a message. */
 export async function answerAsColleagues(
   context: Context,
   conversationId: ConversationId,
@@ -30,66 +34,72 @@ export async function answerAsColleagues(
   await wait(READ_AFTER_MS);
   if (!isHere()) return;
   if (conversationId === `O:${ASSISTANT_APP}`) {
-    return say(context, room, String(ASSISTANT_APP) as UserId, assistantReplyTo(context, content, new Date()));
+    return say(organisation, room, String(ASSISTANT_APP) as UserId, assistantReplyTo(context, content, new Date()));
   }
-  const idle = idleMembers(organisation, room, me);
-  readAll(context, room, idle);
-  const speaker = answering(idle, conversationId, content, me);
+  const present = speakersIn(organisation, room, me);
+  readAll(organisation, room, me, present);
+  const speaker = answering(present, conversationId, content, me);
   if (!speaker) return;
   for (const line of replyTo(content)) {
-    typing(context, conversationId, speaker, true);
+    typing(organisation, conversationId, speaker, me, true);
     await wait(TYPE_FOR_MS);
-    if (!isHere()) return;
-    typing(context, conversationId, speaker, false);
-    say(context, room, speaker, line);
+    typing(organisation, conversationId, speaker, me, false);
+    if (!isHere() || !speakersIn(organisation, room, me).includes(speaker)) return;
+    say(organisation, room, speaker, line);
     await wait(TYPE_FOR_MS);
   }
 }
 
-/** Lets sample colleagues write to each other now and then, as long as this person is signed in. */
-export async function letColleaguesTalk(context: Context): Promise<void> {
-  const { session, organisation, me } = context;
+/** Lets sample colleagues write to each other now and then, while this person is there to read it. */
+export async function letColleaguesTalk({ session, organisation, me }: Context): Promise<void> {
   const { fingerprint } = session;
   const isHere = () => session.fingerprint === fingerprint && session.userId === me;
-  for (let round = 0; session.hasLiveColleagues; round++) {
+  while (session.hasLiveColleagues) {
     await wait(BETWEEN_TALKS_MS);
     if (!isHere()) return;
-    // If several people are signed in, only one of their clients does this.
-    if (organisation.row<{ person: UserId }>`SELECT min(person) AS person FROM presences`?.person !== me) continue;
+    if (!organisation.row`SELECT 1 FROM presences WHERE person = ${me} AND status = ${PresenceCode.online}`) continue;
     const talk = TALKS[Math.floor(Math.random() * TALKS.length)]!;
     const voices = Math.max(...talk.map(({ speaker }) => speaker)) + 1;
     const groups = organisation.rows<{ room: RoomId }>`
-      SELECT room FROM seats WHERE person = ${me} AND is_member AND NOT is_muted AND room GLOB 'R:*' ORDER BY random()`;
-    const group = groups.find(({ room }) => idleMembers(organisation, room, me).length >= voices);
+      SELECT room FROM seats WHERE person = ${me} AND is_member AND NOT is_muted AND room GLOB 'R:*'
+      ORDER BY random() LIMIT ${GROUPS_TRIED}`;
+    const group = groups.find(({ room }) => speakersIn(organisation, room, me).length >= voices);
     if (!group) continue;
-    const speakers = idleMembers(organisation, group.room, me);
+    const speakers = speakersIn(organisation, group.room, me);
     for (const { speaker, text } of talk) {
-      say(context, group.room, speakers[speaker]!, text, speakers);
+      if (!speakersIn(organisation, group.room, me).includes(speakers[speaker]!)) break;
+      say(organisation, group.room, speakers[speaker]!, text, speakers);
       await wait(BETWEEN_LINES_MS);
       if (!isHere()) return;
     }
   }
 }
 
+/**
+ * Members who read and write by themselves: people whom the sample has made, and as whom nobody has ever signed in. Where
+ * `me` meets another real person there are none, for nobody could tell who of them means what they say.
+ */
+export function speakersIn(organisation: Reader, room: RoomId, me: UserId): UserId[] {
+  const others = organisation.rows<{ person: UserId; isMadeUp: 0 | 1 | null }>`
+    SELECT person, made_up_name = name AND person NOT IN (SELECT person FROM devices WHERE is_known) AS isMadeUp
+    FROM seats JOIN people ON people.id = person
+    WHERE room = ${room} AND is_member AND person <> ${me} AND type < ${UserType.kApp} ORDER BY seats.place`;
+  return others.every(({ isMadeUp }) => isMadeUp) ? others.map(({ person }) => person) : [];
+}
+
 function answering(
-  idle: readonly UserId[],
+  present: readonly UserId[],
   conversationId: ConversationId,
   content: MessageContent,
   me: UserId,
 ): UserId | undefined {
-  if (!isGroup(conversationId)) return idle.find((userId) => userId === peerIn(conversationId, me));
+  if (!isGroup(conversationId)) return present.find((userId) => userId === peerIn(conversationId, me));
   const items = "richMessage" in content ? content.richMessage : [];
   const called = items.flatMap((item) => ("atUserId" in item ? [item.atUserId] : []));
-  return idle.find((userId) => called.includes(userId)) ?? idle[Math.floor(Math.random() * idle.length)];
+  return present.find((userId) => called.includes(userId)) ?? present[Math.floor(Math.random() * present.length)];
 }
 
-/** Members who are not signed in anywhere. */
-function idleMembers(organisation: Reader, room: RoomId, me: UserId): UserId[] {
-  const playing = organisation.rows<{ person: UserId }>`SELECT person FROM presences`.map(({ person }) => person);
-  return membersIn(organisation, room).filter((userId) => userId !== me && !playing.includes(userId));
-}
-
-function readAll({ organisation, me }: Context, room: RoomId, readers: readonly UserId[]): void {
+function readAll(organisation: Organisation, room: RoomId, me: UserId, readers: readonly UserId[]): void {
   organisation.commit((change) => {
     const unread = change.rows<{ number: number }>`
       SELECT number FROM messages WHERE room = ${room} AND sender = ${me} AND counts AND confirmations < recipients
@@ -108,9 +118,10 @@ function readAll({ organisation, me }: Context, room: RoomId, readers: readonly 
 }
 
 function typing(
-  { organisation, me }: Context,
+  organisation: Organisation,
   conversationId: ConversationId,
   userId: UserId,
+  me: UserId,
   isTyping: boolean,
 ): void {
   if (isGroup(conversationId)) return;
@@ -118,7 +129,7 @@ function typing(
 }
 
 function say(
-  { organisation }: Context,
+  organisation: Organisation,
   room: RoomId,
   sender: UserId,
   line: string,

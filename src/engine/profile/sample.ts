@@ -121,6 +121,8 @@ const people: Person[] = [
   ["莫知秋", "mo zhi qiu", 1, 500, "实验员", "code147"],
 ];
 
+const idOf = (index: number) => String(20000001 + index);
+
 /** All others have no English name. */
 const englishNames: Record<string, string> = {
   陈志远: "Zhiyuan Chen",
@@ -163,6 +165,18 @@ const policies: Omit<Policies, keyof ServicePolicies | "loginCodeSeconds" | "thi
   awayAfter: 300,
 };
 
+/** Tells people whom the sample has made from those whom the organisation has added or given another name. */
+export const madeUpNames = {
+  tables: `
+    /** The name that the sample has given. Other people have none. */
+    ALTER TABLE people ADD COLUMN made_up_name TEXT;`,
+  fill: (organisation: Writer): void => {
+    for (const [index, [name]] of people.entries()) {
+      organisation.run`UPDATE people SET made_up_name = ${name} WHERE id = ${idOf(index)}`;
+    }
+  },
+};
+
 /** Adds the sample organisation: people, and an account for each possible outcome of a sign-in. */
 export function addSample(organisation: Writer): void {
   for (const [key, value] of Object.entries(policies)) {
@@ -188,7 +202,7 @@ function addPeople(organisation: Writer): void {
   const companyOf = new Map(departments.map(([id, company]) => [id, company]));
 
   people.forEach(([name, spelling, gender, department, position, account], index) => {
-    const id = String(20000001 + index);
+    const id = idOf(index);
     const syllables = spelling.split(" ");
     const latin = syllables.join("");
     const company = companyOf.get(department) ?? kMvCorpId;
