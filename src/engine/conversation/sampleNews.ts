@@ -1,5 +1,6 @@
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent } from "../../bridge/message.ts";
+import { MeetingStatus } from "../../common/codes/meeting.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { FILE_ASSISTANT } from "../../common/conversationKind.ts";
 import type { Writer } from "../data/database.ts";
@@ -76,12 +77,12 @@ export function assistantsNews(organisation: Writer, me: UserId, now: number): S
       creatorAvatorUrl: "",
       remark: "第三轮演练复盘",
       isVideo: true,
-      meetingBeginTime: now + DAY,
-      meetingEndTime: now + DAY + 3600,
+      meetingBeginTime: now - DAY,
+      meetingEndTime: now - DAY + 3600,
       meetingMembers: [],
       meetingMvIdList: [],
       attach_list: [],
-      meetingStatus: 0,
+      meetingStatus: MeetingStatus.Finished,
       meetingAppoingType: 0,
     }),
     from(`O:${ASSISTANT_APP}`, String(ASSISTANT_APP), 3, {

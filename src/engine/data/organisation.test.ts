@@ -2,6 +2,8 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { MeetingStatus } from "../../common/codes/meeting.ts";
+import { sampleMeetingCalledOff } from "../meetings/sample.ts";
 import { openDatabase } from "./database.ts";
 import { type Organisation, openOrganisation, versions } from "./organisation.ts";
 
@@ -55,4 +57,20 @@ test("a later version can change any table, in new and existing files", () => {
   });
 
   expect(columns).toEqual([7, 7]);
+});
+
+test("the sample's meeting of an older file calls nobody any more, unless somebody has made it their own", () => {
+  const older = versions.slice(0, versions.indexOf(sampleMeetingCalledOff));
+  const statuses = [0, 1].map((changedAfter) => {
+    const file = join(folder, `older${changedAfter}.db`);
+    const database = openDatabase(file, { versions: older, synchronous: "NORMAL" });
+    database.run`UPDATE meetings SET status = 0, begins = unixepoch() + 60, updated = created + ${changedAfter}`;
+    database.close();
+    const renewed = openOrganisation(file);
+    const { status } = renewed.row<{ status: number }>`SELECT status FROM meetings`!;
+    renewed.close();
+    return status;
+  });
+
+  expect(statuses).toEqual([MeetingStatus.Quit, MeetingStatus.Waiting]);
 });

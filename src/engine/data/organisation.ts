@@ -13,7 +13,7 @@ import { messageRightTable } from "../drive/messageRights.ts";
 import { addSampleDrive } from "../drive/sample.ts";
 import { driveTables, unsavedTextTable } from "../drive/tables.ts";
 import type { Events } from "../events.ts";
-import { addSampleMeeting } from "../meetings/sample.ts";
+import { addSampleMeeting, sampleMeetingCalledOff } from "../meetings/sample.ts";
 import { calledColumn, meetingTables } from "../meetings/tables.ts";
 import { fileRuleTable } from "../message/fileCheck.ts";
 import { favouriteTable } from "../message/keeping.ts";
@@ -124,6 +124,7 @@ export const versions = [
   messageRightTable,
   missedStretches,
   madeUpNames,
+  sampleMeetingCalledOff,
 ];
 
 export function openOrganisation(file: string): Organisation {
