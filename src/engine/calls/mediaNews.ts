@@ -5,6 +5,7 @@ import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Push } from "../events.ts";
+import { readableName } from "../profile/readableName.ts";
 import { type CallMedia, connect, endConnection, finishOrder, type MediaMessage, mediaOf, pushOf } from "./media.ts";
 import { endPresentation } from "./presentation.ts";
 import { memberList, ownRoom } from "./records.ts";
@@ -47,11 +48,10 @@ function handleConnectionReport(context: Context, current: CallMedia, { connecti
   }
 }
 
-function tellOfWeakness({ organisation, push }: Context, { weak }: CallMedia, userId: UserId): void {
+function tellOfWeakness({ organisation, me, push }: Context, { weak }: CallMedia, userId: UserId): void {
   if (weak.has(userId)) return;
   weak.add(userId);
-  const name = organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${userId}`?.name ?? "";
-  const networkTips = i18n.t("{a}的网络不佳", { a: name });
+  const networkTips = i18n.t("{a}的网络不佳", { a: readableName(organisation, me, userId) });
   push({ eventName: "voip/networkChanged", eventData: { isSelf: false, networkTips } });
 }
 

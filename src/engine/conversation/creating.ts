@@ -16,6 +16,7 @@ import type { Change } from "../data/organisation.ts";
 import { post } from "../message/posting.ts";
 import { plainName } from "../names.ts";
 import { chatRules, isAuthorised } from "../profile/permissions.ts";
+import { readableName } from "../profile/readableName.ts";
 import { refuseTooLarge } from "./groupSize.ts";
 import { membersLine } from "./lines.ts";
 import { isInList, recordsOfRooms } from "./records.ts";
@@ -215,10 +216,8 @@ export function invited(context: Inviter, userIds: UserId[]): UserId[] {
   const rules = chatRules(context, reachable(context, userIds));
   const refused = rules.filter(({ rule }) => rule !== "open").map(({ userId }) => userId);
   if (refused.length === 0) return userIds;
-  const names = context.organisation.rows<{ name: string }>`
-    SELECT name FROM people WHERE id IN (SELECT value FROM json_each(${JSON.stringify(refused)}))`;
-  const list = names.map(({ name }) => name).join("、");
-  throw new Refusal(FAILED, i18n.t("你没有权限邀请{0}进入群聊", { 0: list }));
+  const names = refused.map((userId) => readableName(context.organisation, context.me, userId));
+  throw new Refusal(FAILED, i18n.t("你没有权限邀请{0}进入群聊", { 0: names.join(i18n.t("、")) }));
 }
 
 function peopleNamed(ids: (UserId | number | undefined)[]): UserId[] {

@@ -3,6 +3,7 @@ import { addCrowd } from "../../../scripts/makeOrganisation.ts";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import { MessageFlag } from "../../common/codes/message.ts";
 import { openOrganisation } from "../data/organisation.ts";
+import { Hidden } from "../profile/hidden.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 import { roomOf } from "./rooms.ts";
 import { seatPeople } from "./seats.ts";
@@ -509,20 +510,28 @@ test("a group's name cannot be empty or have several lines", async () => {
   expect(await read(chen, conversationId)).toMatchObject({ name: "周 会" });
 });
 
-test("a message about an event shows the person's current name", async () => {
+test("a message about an event shows the person's current name, and in English the one that its readers can read", async () => {
   const id = await createGroup();
-  await lin.ask("conversation/updateConversationName", { conversationId: id, conversationName: "割接 {name}" });
+  await chen.ask("conversation/updateConversationName", { conversationId: id, conversationName: "割接 {name}" });
   const line = async () => {
     const page = { conversationId: id, firstMessageId: "0" as const, isNew: false, count: 1 };
-    const [message] = (await chen.ask("message/getConversationMessages", page)).data.messages;
+    const [message] = (await lin.ask("message/getConversationMessages", page)).data.messages;
     return message && "controlContent" in message ? message.controlContent : "";
   };
-  expect(await line()).toBe("林晓雨修改群名为“割接 {name}”");
-
   const file = openOrganisation(organisation.file);
-  file.commit((change) => change.run`UPDATE people SET name = '林小雨' WHERE id = ${LIN}`);
+  const change = (name: string, hides = 0) =>
+    file.commit((change) => change.run`UPDATE people SET name = ${name}, hides = ${hides} WHERE id = ${CHEN}`);
+  expect(await line()).toBe("陈志远修改群名为“割接 {name}”");
+  change("陈远");
+  expect(await line()).toBe("陈远修改群名为“割接 {name}”");
+
+  await lin.ask("profile/setPreferedLanguage", { lang: "en_US" });
+  expect(await line()).toBe('Zhiyuan Chen renamed the group to "割接 {name}"');
+  change("陈志远", Hidden.englishName);
+  expect(await line()).toBe('陈志远 renamed the group to "割接 {name}"');
+  await lin.ask("profile/setPreferedLanguage", { lang: "zh_CN" });
+  change("陈志远");
   file.close();
-  expect(await line()).toBe("林小雨修改群名为“割接 {name}”");
 });
 
 test.each<[string, (id: ConversationId) => Promise<{ code: number }>]>([

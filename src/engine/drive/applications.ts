@@ -204,7 +204,7 @@ function decide(change: Change, me: UserId, asked: { id: string; message: Messag
   change.run`UPDATE drive_applications SET is_open = 0 WHERE id = ${asked.id}`;
   change.run`
     UPDATE messages SET content = json_set(content, '$.isFinish', json('true'),
-      '$.isReject', json(${String(!chosen)}), '$.finishInfo', ${lineFor(change, result, false)},
+      '$.isReject', json(${String(!chosen)}), '$.finishInfo', ${lineFor(change, me, result, false)},
       '$.wording.finishInfo', json(${JSON.stringify(result)}))
     WHERE id = ${String(asked.message)}`;
   change.announce("messagesRewritten", { ids: [asked.message] });

@@ -17,6 +17,7 @@ import { roomOf } from "../conversation/rooms.ts";
 import { upload } from "../message/files.ts";
 import { send } from "../message/sending.ts";
 import { policy } from "../profile/policies.ts";
+import { readableName } from "../profile/readableName.ts";
 import { addMeeting, changeMeeting, invitedTo, setStatus } from "./changes.ts";
 import { checkedAppointment, checkedAttachments } from "./forms.ts";
 import { notify } from "./notices.ts";
@@ -83,11 +84,10 @@ export const meetings: Handlers<MeetingCommands> = {
     const hindrance = busyText(organisation, me);
     if (hindrance) throw new PlainRefusal(hindrance);
     const now = secondsNow(context.organisation);
-    const { name } = organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${me}`!;
     const given = checkedAppointment(
       organisation,
       {
-        topic: i18n.t("{a}的会议", { a: name }).slice(0, 20),
+        topic: i18n.t("{a}的会议", { a: readableName(organisation, me, me) }).slice(0, 20),
         isVideo,
         userIds: userIds.filter((person) => person !== me),
         mv_idlist,

@@ -54,7 +54,7 @@ export function recordOf(context: Context, sources: readonly MessageRecord[], he
   const { names, isShareHistory = false, nameGiven } = heading;
   const title = names
     ? i18n.t("{names}的聊天记录", { names })
-    : lineFor(context.organisation, titleOf(context, conversationId), true);
+    : lineFor(context.organisation, context.me, titleOf(context, conversationId), true);
   const messages = sources.map((message): ForwardedMessage => {
     const { contentType, ...fields } = contentIn(message);
     const from = nameGiven?.(message) || message.senderName;

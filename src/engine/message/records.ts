@@ -103,12 +103,12 @@ function recordOf(
   const stored = readable(message.content);
   const { netStatus = 0, isContainSensitiveWords = false, sentence, wording = {}, failure, ...known } = stored;
   const content = withOwnPaths(known, (path) => isOwn && isNoted(installation, message.room, path));
-  reword(organisation, content, wording);
+  reword(organisation, viewer, content, wording);
   if ("controlContent" in content && KEPT_AS_KEYS.includes(content.contentType)) {
     Object.assign(content, { controlContent: i18n.t(content.controlContent) });
   }
   if (sentence) {
-    const line = lineFor(organisation, sentence, isOwn);
+    const line = lineFor(organisation, viewer, sentence, isOwn);
     if ("controlContent" in content) Object.assign(content, { controlContent: line });
     if ("word" in content) Object.assign(content, { word: line });
   }

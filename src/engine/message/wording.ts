@@ -1,11 +1,13 @@
+import type { UserId } from "../../bridge/ids.ts";
 import { i18n } from "../../common/translator.ts";
 import type { Reader } from "../data/database.ts";
+import { readableName } from "../profile/readableName.ts";
 import type { Sentence } from "./checking.ts";
 
 /** The text of a sentence in the reader's language. */
-export function lineFor(organisation: Reader, sentence: Sentence, isOwn: boolean): string {
+export function lineFor(organisation: Reader, reader: UserId, sentence: Sentence, isOwn: boolean): string {
   const { text, toOthers = text, person, values, terms = {} } = sentence;
-  const name = person && organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${person}`?.name;
+  const name = person && readableName(organisation, reader, person);
   const translated = Object.fromEntries(Object.entries(terms).map(([key, term]) => [key, i18n.t(term)]));
   return i18n.t(isOwn ? text : toOthers, { ...values, ...translated, name });
 }
@@ -14,7 +16,7 @@ export function lineFor(organisation: Reader, sentence: Sentence, isOwn: boolean
  * Replaces the texts of a card by those in the reader's language. A place leads through the card's own fields alone:
  * "constructor.keys" would replace a function that the whole engine uses.
  */
-export function reword(organisation: Reader, content: object, wording: Record<string, Sentence>): void {
+export function reword(organisation: Reader, reader: UserId, content: object, wording: Record<string, Sentence>): void {
   for (const [place, sentence] of Object.entries(wording)) {
     const path = place.split(".");
     const last = path.pop()!;
@@ -23,7 +25,7 @@ export function reword(organisation: Reader, content: object, wording: Record<st
       content,
     );
     if (part instanceof Object && Object.hasOwn(part, last)) {
-      Object.assign(part, { [last]: lineFor(organisation, sentence, false) });
+      Object.assign(part, { [last]: lineFor(organisation, reader, sentence, false) });
     }
   }
 }

@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, test, vi } from "vitest";
+import { i18n } from "../../lib/translator.ts";
 import { useContact } from "../../store/modules/Contact.ts";
 import { type CallMember, companyOf, tileState, voipDisplayName } from "./members.ts";
 
@@ -19,6 +20,13 @@ test.each<[string, Parameters<typeof voipDisplayName>[0], string, string]>([
   expect(voipDisplayName(user)).toBe(usual);
   useContact().nameRules = true;
   expect(voipDisplayName(user)).toBe(englishFirst);
+});
+
+test("in a call too, readers of English get the name that they can read", () => {
+  i18n.locale = "en_US";
+  expect(voipDisplayName({ ...whole, remarkName: "" })).toBe("Ann");
+  expect(voipDisplayName({ ...whole, remarkName: "", englishName: "" })).toBe("安真");
+  i18n.locale = "zh_CN";
 });
 
 const member = { status: 1, exitReason: 0, isPstn: false, isInsyscall: false } as CallMember;

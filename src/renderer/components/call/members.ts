@@ -3,6 +3,7 @@ import type { UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import type { MemberChange, Pushes } from "../../../bridge/pushes.ts";
 import { ExitReason, VoipRoomMemberStatus } from "../../../common/codes/meeting.ts";
+import { latinName } from "../../lib/conversation/userNames.ts";
 import { t } from "../../lib/translator.ts";
 import { currentViewer } from "../../store/viewer.ts";
 
@@ -26,6 +27,7 @@ export function voipDisplayName(user: Named | undefined): string {
   const { remarkName, realName, englishName, userName, name } = user;
   return (
     remarkName ||
+    latinName(user) ||
     (realName?.includes("*") ? "" : realName) || // of a masked one only the end can be read
     (currentViewer().isEnglishNameFirst && englishName) ||
     userName ||

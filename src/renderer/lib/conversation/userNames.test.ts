@@ -4,6 +4,7 @@ import type { UserId } from "../../../bridge/ids.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { RoomFlag } from "../../../common/codes/conversation.ts";
+import { i18n } from "../translator.ts";
 import { userPool } from "../userPool.ts";
 import * as names from "./userNames.ts";
 
@@ -12,7 +13,10 @@ const off = { isEnglishNameFirst: false };
 const on = { isEnglishNameFirst: true };
 
 beforeEach(() => userPool.clear());
-afterEach(() => userPool.clear());
+afterEach(() => {
+  userPool.clear();
+  i18n.locale = "zh_CN";
+});
 
 test.each<[what: string, user: Partial<UserRecord>, off: string, on: string]>([
   ["both names", {}, "安(Ann)", "Ann(安)"],
@@ -59,6 +63,20 @@ test.each([
   expect(names.getAtName(ANN, off, conversation)).toBe(mentioned);
   expect(names.userShowName(user, off, { conversation, useNickname: false })).toBe("安(Ann)");
   expect(names.getAtName({ ...ANN, remarkName: "Sis" }, off, conversation)).toBe(mentioned);
+});
+
+test.each<[what: string, user: Partial<UserRecord>, Chinese: string, English: string]>([
+  ["both names", {}, "安", "Ann"],
+  ["no English name", { englishName: "" }, "安", "安"],
+  ["a hidden English name", { isHideEnglishName: true }, "安", "安"],
+  ["the viewer's own name for her", { remarkName: "妹妹" }, "妹妹", "妹妹"],
+  ["another company", { isExternal: true, realName: "安妮" }, "安妮", "安妮"],
+])("where there is room for one name, of somebody with %s", (_, fields, ...expected) => {
+  const read = (["zh_CN", "en_US"] as const).map((locale) => {
+    i18n.locale = locale;
+    return names.justGetName({ ...ANN, ...fields }, off);
+  });
+  expect(read).toEqual(expected);
 });
 
 test("the name of a message's sender", () => {

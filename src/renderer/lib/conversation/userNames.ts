@@ -43,7 +43,19 @@ export function fomateName(user: Person, { isEnglishNameFirst }: NameOrder): str
 
 /** Only one of the names. */
 export function justGetName(user: Person, order: NameOrder): string {
-  return user?.remarkName || getTitleName(user, order);
+  return user?.remarkName || latinName(user) || getTitleName(user, order);
+}
+
+/** The name without the viewer's own one, as in records of meetings. */
+export const readableName = (user: Person): string => latinName(user) || user?.name || "";
+
+/**
+ * Where there is room for one name only, people get the one that they can read. Empty if that is none in particular. People
+ * of other companies go by the name that was verified.
+ */
+export function latinName(user: Person): string {
+  const isWanted = LANGUAGES[i18n.locale].hasLatinNames && !user?.isExternal && !user?.isHideEnglishName;
+  return (isWanted && user?.englishName) || "";
 }
 
 export function externalName_main(user: Person): string | undefined {
@@ -131,14 +143,8 @@ export function userShowName(
 ): string {
   if (!user) return "";
   const nickname = useNickname && user.nickName;
-  return (
-    user.remarkName || nickname || (plain ? justGetName(user, readable(user, order)) : userDisplayName(user, order))
-  );
+  return user.remarkName || nickname || (plain ? justGetName(user, order) : userDisplayName(user, order));
 }
-
-/** Where there is room for one name only, people get the one that they can read. */
-const readable = (user: Partial<UserRecord>, order: NameOrder): NameOrder =>
-  LANGUAGES[i18n.locale].hasLatinNames && !user.isHideEnglishName ? { ...order, isEnglishNameFirst: true } : order;
 
 /** A copy, because the same person has other nicknames in other groups. */
 export function inConversation<User extends Partial<UserRecord>>(user: User, conversation?: ConversationInRow): User {

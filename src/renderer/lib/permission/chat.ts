@@ -5,6 +5,7 @@ import type { ApplicationEnd, ChatApplication } from "../../../bridge/permission
 import { UNREACHABLE } from "../../../common/codes/serverError.ts";
 import { appHelper } from "../appHelper.ts";
 import { askInWindow } from "../askingWindows.ts";
+import { readableName } from "../conversation/userNames.ts";
 import { requestInTime } from "../requestInTime.ts";
 import { t } from "../translator.ts";
 import type { UsersById } from "../userPool.ts";
@@ -73,8 +74,8 @@ async function hasToApply(question: ChatQuestion, { userId }: UserInRow): Promis
 
 function showRefusal(users: UserInRow[], window?: WindowId): void {
   const { unitName } = appHelper.getContext();
-  const names = users.slice(0, MOST_NAMES).flatMap((user) => (user.name ? user.name + unitName(user) : []));
-  const a = users.length < MOST_NAMES ? names.join("、") : t("{a}等", { a: names.join("、") });
+  const names = users.slice(0, MOST_NAMES).flatMap((user) => (user.name ? readableName(user) + unitName(user) : []));
+  const a = users.length < MOST_NAMES ? names.join(t("、")) : t("{a}等", { a: names.join(t("、")) });
   const hasLeft = users.length === 1 && users[0]?.isUserDeleted;
   const message = hasLeft ? t("管理员已将{a}从单位中删除", { a }) : t("你没有权限和{a}聊天/通话", { a });
   showPermissionDialog({ message, buttons: [t("确定")] }, undefined, window);
@@ -88,8 +89,8 @@ function offerApplication(action: Action, user: UserInRow, window?: WindowId): v
   showPermissionDialog(question, answered, window);
 }
 
-function whyToApply(action: Action, { remarkName, name }: UserInRow): string {
-  const person = { 0: remarkName || name };
+function whyToApply(action: Action, user: UserInRow): string {
+  const person = { 0: user.remarkName || readableName(user) };
   switch (action) {
     case ACTION.addGroupMember:
       return t("你没有权限邀请{0}进入群聊", person);
