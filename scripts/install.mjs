@@ -18,6 +18,8 @@ import { basename, delimiter, join, resolve } from "node:path";
 const BUILT_FOLDERS = ["src", "i18n", "static"];
 const BUILT_FILES = ["package.json", "package-lock.json", "vite.config.ts", "vite.host.config.ts"];
 const EMOJI = "und-zsye"; // fonts with emoji list this name among their languages
+/** Node goes on without it where it does not exist. */
+const SYSTEM_CERTIFICATES = "/etc/ssl/certs/ca-certificates.crt";
 const NODE = "node_modules/.bin/node";
 const BUILT = "dist/current/pages/index.html";
 const wanted = process.argv.slice(2);
@@ -123,7 +125,7 @@ function installNpmPackages() {
   const folder = mkdtempSync(folders);
   const PATH = [join(folder, "node_modules/.bin"), process.env.PATH].join(delimiter);
   // Networks may have certificates of their own, which only the system knows. The distribution's Node trusts them anyway.
-  const env = { PATH, NODE_USE_SYSTEM_CA: "1" };
+  const env = { PATH, NODE_EXTRA_CA_CERTS: process.env.NODE_EXTRA_CA_CERTS || SYSTEM_CERTIFICATES };
   const npm = (...args) => run(["npm", ...args, "--loglevel=error"], env);
   const { version } = packagesOf("package-lock.json")["node_modules/node"];
   const fetched = npm("install", "--prefix", folder, `node-linux-${process.arch}@${version}`);

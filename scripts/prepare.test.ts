@@ -3,7 +3,7 @@ import { chmodSync, copyFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync 
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { promisify } from "node:util";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 
 const run = promisify(execFile);
 
@@ -16,7 +16,10 @@ beforeEach(() => {
   program("fc-list", "echo Noto");
 });
 
-afterEach(() => rmSync(bin, { recursive: true }));
+afterEach(() => {
+  vi.unstubAllEnvs();
+  rmSync(bin, { recursive: true });
+});
 
 function program(name: string, script: string) {
   writeFileSync(join(bin, name), `#!/bin/sh\n${script}\n`);
@@ -105,6 +108,19 @@ test.each([
   });
   expect({ status, stdout, stderr }).toMatchObject(expected);
   if (status) expect(stderr).toMatch(/Try again: npm start\n$/); // by hand the part would be left out again
+});
+
+test.each([
+  ["those that the machine trusts", undefined, "/etc/ssl/certs/ca-certificates.crt"],
+  ["those that somebody has named", "/home/me/company.crt", "/home/me/company.crt"],
+])("packages are fetched with certificates that Node does not bring: %s", (_, named, used) => {
+  vi.stubEnv("NODE_EXTRA_CA_CERTS", named);
+  program("npm", 'echo "E: $NODE_EXTRA_CA_CERTS"; exit 1');
+  const { stderr } = prepareIn(join(bin, "client"), "", true, () => {
+    const packages = { "node_modules/node": { version: "24.0.0" } };
+    writeFileSync(join(bin, "client/package-lock.json"), JSON.stringify({ packages }));
+  });
+  expect(stderr).toContain(`(E: ${used})`);
 });
 
 /** Those of Debian 12. They read the lock file in their own way, and their Node is older than some packages want it. */
