@@ -84,8 +84,11 @@ export function mention(
       content,
       docUrl: documentAddress(document.id, document.type, document.shareCode),
     } as const;
-    const title = { text: "在“{a}”中提到了你", values: { a: document.title } };
-    sayAsApp(change, WorkbenchAppId.notaro, people, card, { title });
+    const wording = {
+      title: { text: "在“{a}”中提到了你", values: { a: document.title } },
+      userName: { text: "{name}", person: me },
+    };
+    sayAsApp(change, WorkbenchAppId.notaro, people, card, wording);
   });
 }
 

@@ -126,6 +126,15 @@ test.each<[string, Partial<Appointment>, string]>([
   expect(await lin.ask("meeting/createAppointment", appointment(changes))).toMatchObject({ code: 1, data: reason });
 });
 
+test("an invitation names its organiser in letters that its readers know", async () => {
+  await xu.ask("profile/setPreferedLanguage", { lang: "en_US" });
+  const { data } = await chen.ask("meeting/createAppointment", appointment({ userIds: [LIN, XU] }));
+  await vi.waitFor(() => expect(cardsOf(xu, data.meetingId)).toMatchObject([{ creator: "Zhiyuan Chen" }]));
+  await vi.waitFor(() => expect(cardsOf(lin, data.meetingId)).toMatchObject([{ creator: "陈志远" }]));
+  await xu.ask("profile/setPreferedLanguage", { lang: "zh_CN" });
+  await chen.ask("meeting/cancelAppointment", { meetingId: data.meetingId });
+});
+
 test("with several clients, a meeting rings and reminds once, and ends with the last person in it", async () => {
   const id = await book({ userIds: [CHEN, XU] });
   await wait(3600 - 900 + 5);

@@ -47,7 +47,9 @@ export function notify(
     meetingStatus: meeting.status,
     meetingAppoingType: type,
   };
-  for (const [at, message] of sayAsApp(change, WorkbenchAppId.KELVOMeetingAppId, people, content).entries()) {
+  const wording = { creator: { text: "{name}", person: meeting.creator } };
+  const cards = sayAsApp(change, WorkbenchAppId.KELVOMeetingAppId, people, content, wording);
+  for (const [at, message] of cards.entries()) {
     change.run`INSERT INTO meeting_cards (meeting, message) VALUES (${id}, ${message})`;
     if (author && people[at] === author) {
       change.run`
