@@ -8,22 +8,29 @@ import zh_HK from "../i18n/files/lang/zh_HK.json" with { type: "json" };
 import { customizationConfig } from "../src/common/customizationConfig.ts";
 import { startClient } from "../src/engine/testing/client.ts";
 import { engineStore } from "../src/main/settingsDocument.ts";
-import { organisationIn, startApp } from "./app.ts";
+import { type App, organisationIn, startApp } from "./app.ts";
 import { open, theWindow } from "./childWindows.ts";
-import { isMenuShown } from "./desktop.ts";
+import { isMenuShown, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { menuOf } from "./frame.ts";
 import { movePointer, press } from "./input.ts";
 
 const tables = { en_US, zh_HK, zh_CN };
 
-test.each(["en_US", "zh_HK", "zh_CN"] as const)("start page, menus and window titles are in %s", async (language) => {
+const languages = ["en_US", "zh_HK", "zh_CN"] as const;
+
+/** Starts the client of somebody who has chosen this language. */
+async function startIn(language: (typeof languages)[number]): Promise<App> {
   const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
   const engine = await startClient(dataDir, organisationIn(dataDir));
   const settings = { lastLoginUserId: "7", 7: { langSetting: language } };
   await engineStore(engine.ask).write(JSON.stringify(settings));
   await engine.stop();
-  const app = await startApp({ dataDir });
+  return startApp({ dataDir });
+}
+
+test.each(languages)("start page, menus and window titles are in %s", async (language) => {
+  const app = await startIn(language);
   const page = app.mainPage();
 
   const table = tables[language];
@@ -56,4 +63,15 @@ test.each(["en_US", "zh_HK", "zh_CN"] as const)("start page, menus and window ti
 
   await open(page, "showHistoryWin");
   await theWindow(table.消息管理器);
+});
+
+test.each(languages)("each screenshot shows the screen at the first request in %s", async (language) => {
+  const page = (await startIn(language)).mainPage();
+  const title = tables[language].截图;
+  for (let times = 0; times < 3; times++) {
+    await page.evaluate(() => ipcSend("SCREENSHOT::START", "usual"));
+    await theWindow(title);
+    await press("Escape");
+    await eventually(async () => expect((await listWindows()).map((window) => window.title)).not.toContain(title));
+  }
 });

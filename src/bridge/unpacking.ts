@@ -21,7 +21,7 @@ function unpack(packed: string): Promise<string> {
 }
 
 /** A timer would take a second in a hidden window. */
-function nextTask(): Promise<unknown> {
+export function nextTask(): Promise<unknown> {
   return new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = resolve;

@@ -27,7 +27,8 @@ import { useSetting } from "./store/modules/Setting.ts";
 import { passOnSelectedWords } from "./store/selectedWords.ts";
 import { unitMixin } from "./store/unitMixin.ts";
 
-installPageHelpers(openPageChannel());
+const host = openPageChannel();
+installPageHelpers(host);
 logUncaughtFaults();
 addEventListener("popstate", () => ipcWriteLog(`[popstate] curr:${router.currentRoute.value.path}`));
 
@@ -46,6 +47,7 @@ tellFirstUse();
 // Mounted only when route, texts and state are there, so that the page is drawn once.
 await Promise.all([loadTranslations(location.search), openStore(), router.isReady()]);
 app.mount("#app");
+host.hearNews();
 
 request("utils/getTimeformat").then(({ code, data }) => code === 0 && setTimeformat(data.timeformat));
 getGeneralSetting().then(({ fontSize = 0 }) => useSetting().SET_FONTSIZE(fontSize));

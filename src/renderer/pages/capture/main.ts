@@ -11,8 +11,10 @@ import { logUncaughtFaults } from "../../lib/log.ts";
 import { loadTranslations, t } from "../../lib/translator.ts";
 import CapturePage from "./CapturePage.vue";
 
-installPageHelpers(openPageChannel());
+const host = openPageChannel();
+installPageHelpers(host);
 logUncaughtFaults();
 await loadTranslations(location.search);
 document.title = t("截图");
 createApp(CapturePage).mount("#app");
+host.hearNews();

@@ -11,7 +11,9 @@ import { installPageHelpers } from "../../../bridge/pageHelpers.ts";
 import { logUncaughtFaults } from "../../lib/log.ts";
 import MenuPage from "./MenuPage.vue";
 
-installPageHelpers(openPageChannel());
+const host = openPageChannel();
+installPageHelpers(host);
 logUncaughtFaults();
 document.documentElement.lang = new URLSearchParams(location.search).get("lang") ?? "";
 createApp(MenuPage).mount("#app");
+host.hearNews();
