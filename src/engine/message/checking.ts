@@ -24,6 +24,8 @@ export interface Sentence {
   /** A different text for everybody but the sender. */
   toOthers?: string;
   person?: string;
+  /** Further people, whose present names are values. */
+  people?: Record<string, string>;
   values?: Record<string, string | number>;
   /** Values that have to be translated as well. */
   terms?: Record<string, string>;
@@ -45,6 +47,7 @@ const sentence = record<Sentence>({
   text: text(),
   toOthers: optional(text()),
   person: optional(text()),
+  people: optional(named(text())),
   values: optional(named(value)),
   terms: optional(named(text())),
 });

@@ -1,4 +1,4 @@
-import type { ConversationId } from "../../bridge/ids.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { ForwardContent, ForwardedMessage, MessageContent, MessageRecord } from "../../bridge/message.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { i18n } from "../../common/translator.ts";
@@ -84,10 +84,10 @@ export function recordOf(context: Context, sources: readonly MessageRecord[], he
 /** The title of a record from this conversation, for readers of every language. */
 export function titleOf({ organisation, me }: Context, conversationId: ConversationId): Sentence {
   if (!isSingleChat(conversationId)) return { text: "群聊的聊天记录" };
-  const [a, b] = organisation.rows<{ name: string }>`
-    SELECT name FROM seats JOIN people ON id = person WHERE room = ${conversationId} ORDER BY person = ${me}, person`;
+  const [a, b] = organisation.rows<{ person: UserId }>`
+    SELECT person FROM seats WHERE room = ${conversationId} ORDER BY person = ${me}, person`;
   if (!a) return { text: "群聊的聊天记录" };
   return b
-    ? { text: "{a}和{b}的聊天记录", values: { a: a.name, b: b.name } }
-    : { text: "{names}的聊天记录", values: { names: a.name } };
+    ? { text: "{a}和{b}的聊天记录", people: { a: a.person, b: b.person } }
+    : { text: "{names}的聊天记录", people: { names: a.person } };
 }

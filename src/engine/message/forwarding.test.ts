@@ -51,7 +51,7 @@ test("the title of a record is in the language of the reader", async () => {
   };
   expect(await titleAfterEnglish(group)).toEqual(["Group chat history", "群聊的聊天记录"]);
   expect(await titleAfterEnglish("S:20000001_20000002" as ConversationId)).toEqual([
-    "Chat history of 陈志远 and 林晓雨",
+    "Chat history of Zhiyuan Chen and 林晓雨",
     "陈志远和林晓雨的聊天记录",
   ]);
 });

@@ -6,10 +6,11 @@ import type { Sentence } from "./checking.ts";
 
 /** The text of a sentence in the reader's language. */
 export function lineFor(organisation: Reader, reader: UserId, sentence: Sentence, isOwn: boolean): string {
-  const { text, toOthers = text, person, values, terms = {} } = sentence;
-  const name = person && readableName(organisation, reader, person);
+  const { text, toOthers = text, person, people = {}, values, terms = {} } = sentence;
+  const nameOf = (id: string) => readableName(organisation, reader, id);
+  const names = Object.fromEntries(Object.entries(people).map(([key, id]) => [key, nameOf(id)]));
   const translated = Object.fromEntries(Object.entries(terms).map(([key, term]) => [key, i18n.t(term)]));
-  return i18n.t(isOwn ? text : toOthers, { ...values, ...translated, name });
+  return i18n.t(isOwn ? text : toOthers, { ...values, ...translated, ...names, name: person && nameOf(person) });
 }
 
 /**
