@@ -4,13 +4,15 @@ import { DatabaseSync, type DatabaseSyncOptions, type SQLInputValue, type Statem
 import { caseless } from "../../common/caseless.ts";
 import { failureOf, namingFile, troubleOf, UnusableFile } from "../../common/trouble.ts";
 import { hasContent, ifThere } from "../../fileSystem/places.ts";
+import { chooseName } from "../profile/readableName.ts";
 import { steadyClock } from "../timekeeping.ts";
 import { markAfter, realPlaceOf, restoreOwnLog } from "./ownLog.ts";
 
 /**
  * Statements are templates: a `${value}` is bound to the statement and never becomes part of its text.
  * `Row` names the columns that the statement selects. Ids of 64 bits are kept as TEXT. Names are compared by
- * `caseless(name)`, for `lower` knows only A to Z; tables, views and indexes cannot use it: other programs lack it.
+ * `caseless(name)`, for `lower` knows only A to Z. `readable(name, english_name, hides)` is the one that the
+ * reader can read. Tables, views and indexes cannot use these two: other programs lack them.
  */
 export interface Reader {
   row<Row>(sql: TemplateStringsArray, ...values: SQLInputValue[]): Row | undefined;
@@ -78,6 +80,9 @@ function connect(file: string, options: DatabaseSyncOptions = {}): DatabaseSync 
   const connection = new DatabaseSync(file, { timeout: LONGEST_WAIT_FOR_OTHERS_MS, ...options });
   connection.function("caseless", { deterministic: true, directOnly: true }, (text) =>
     text === null ? null : caseless(String(text)),
+  );
+  connection.function("readable", { directOnly: true }, (name, englishName, hides) =>
+    chooseName(String(name), String(englishName), Number(hides)),
   );
   // Deadlines in statements and tables do not follow a clock that jumps either. "deterministic" lets SQLite ask once for
   // each run of a statement: asking anew for each row takes seconds in a long table, and keeps others from writing.

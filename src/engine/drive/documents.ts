@@ -162,12 +162,12 @@ export function unsavedText(organisation: Reader, person: UserId, id: string): W
 /** The newest version first. `after`: only versions that are newer than this one. */
 export function versionsOf(organisation: Reader, id: string, after = 0): Omit<Version, "text">[] {
   return organisation.rows<Omit<Version, "text">>`
-    SELECT version, author, name AS authorName, saved FROM document_versions JOIN people ON people.id = author
+    SELECT version, author, readable(name, english_name, hides) AS authorName, saved FROM document_versions JOIN people ON people.id = author
     WHERE document = ${id} AND version > ${after} ORDER BY version DESC`;
 }
 
 export function versionOf(organisation: Reader, id: string, version: number): Version | undefined {
   return organisation.row<Version>`
-    SELECT version, text, author, name AS authorName, saved FROM document_versions JOIN people ON people.id = author
+    SELECT version, text, author, readable(name, english_name, hides) AS authorName, saved FROM document_versions JOIN people ON people.id = author
     WHERE document = ${id} AND version = ${version}`;
 }

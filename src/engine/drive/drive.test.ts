@@ -7,6 +7,7 @@ import type { MessageRecord, TaskCardContent } from "../../bridge/message.ts";
 import type { ArgsOf, Command } from "../../bridge/native.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { driveCardText } from "../../common/driveCard.ts";
+import { inLanguage, type Locale } from "../../common/translator.ts";
 import type { Writer } from "../data/database.ts";
 import { type Organisation, openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
@@ -15,6 +16,7 @@ import { askForDocument } from "./applications.ts";
 import { nameDocument, openDocument, saveDocument, versionOf, versionsOf } from "./documents.ts";
 import { addItem } from "./items.ts";
 import { askPerson, hiddenDiscussions } from "./questions.ts";
+import { documentsOf, itemsIn } from "./records.ts";
 import { remove, share } from "./sharing.ts";
 
 const organisation = createOrganisation();
@@ -86,6 +88,17 @@ const fetchBytes = (client: Client, fileId: string, name: string) =>
     fileId,
     saveFilePath: join(client.dataDir, name),
   } as ArgsOf<"message/downloadFile">);
+
+test("folders, documents and their versions name people in letters that their readers know", () => {
+  const namesIn = (locale: Locale) =>
+    inLanguage(locale, () => {
+      const sheet = documentsOf(stored, LIN).find(({ docTitle }) => docTitle === "割接当晚联系人")!;
+      const item = itemsIn(stored, PROJECT).find(({ docId }) => docId === sheet.docId);
+      return [sheet.creatorName, item?.updateUserName, versionsOf(stored, sheet.docId)[0]?.authorName];
+    });
+  expect(namesIn("zh_CN")).toEqual(["陈志远", "陈志远", "陈志远"]);
+  expect(namesIn("en_US")).toEqual(["Zhiyuan Chen", "Zhiyuan Chen", "Zhiyuan Chen"]);
+});
 
 test("people see the spaces that they may open, with their level of access", async () => {
   const { items } = await lin.ask("cabora/fetchSpaces");

@@ -45,7 +45,8 @@ interface StoredItem {
 /** What lies in a folder: folders first, then by name. */
 export function itemsIn(organisation: Reader, folder: string): CaboraItem[] {
   const stored = organisation.rows<StoredItem>`
-    SELECT * FROM listed_drive_items WHERE parent = ${folder} ORDER BY created`;
+    SELECT listed_drive_items.*, readable(updaterName, english_name, hides) AS updaterName
+    FROM listed_drive_items JOIN people ON people.id = updater WHERE parent = ${folder} ORDER BY created`;
   const isFolder = ({ kind }: StoredItem) => Number(kind === "folder");
   return stored
     .sort((one, other) => isFolder(other) - isFolder(one) || compareNames(one.name, other.name))
@@ -90,7 +91,7 @@ interface Wanted {
 export function documentsOf(organisation: Reader, person: UserId, { key = "", id = "" }: Wanted = {}): NotaroDocItem[] {
   const stored = organisation.rows<Omit<NotaroDocItem, "url">>`
     SELECT documents.id AS docId, documents.type AS docType, title AS docTitle, share_code AS shareCode,
-      CAST(creator AS INTEGER) AS creatorId, people.name AS creatorName, coalesce(opened, 0) AS openTimeStamp
+      CAST(creator AS INTEGER) AS creatorId, readable(people.name, english_name, hides) AS creatorName, coalesce(opened, 0) AS openTimeStamp
     FROM documents JOIN people ON people.id = creator
     LEFT JOIN document_visits ON document = documents.id AND person = ${person}
     WHERE home IN (SELECT id FROM drive_items) AND instr(caseless(title), caseless(${key}))

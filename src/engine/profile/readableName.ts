@@ -5,13 +5,17 @@ import type { Reader } from "../data/database.ts";
 import { Hidden } from "./hidden.ts";
 
 /**
- * The name of a person in a text for `reader`, who gets the one that they can read. Undefined for an unknown id. Names that
- * pages show follow the same rule (`latinName` there).
+ * Where there is room for one name only, people get the one that they can read. Names that pages show follow the same rule
+ * (`latinName` there).
  */
+export function chooseName(name: string, englishName: string, hides: number): string {
+  const isWanted = LANGUAGES[i18n.locale].hasLatinNames && !(hides & Hidden.englishName);
+  return (isWanted && englishName) || name;
+}
+
+/** The name of a person in a text for `reader`. Undefined for an unknown id. Other companies see no English names. */
 export function readableName(organisation: Reader, reader: UserId, person: string): string | undefined {
-  const found = organisation.row<{ name: string; latinName: string | null }>`
-    SELECT name, (SELECT person.english_name FROM people AS reader WHERE reader.id = ${reader}
-      AND reader.company = person.company AND NOT person.hides & ${Hidden.englishName}) AS latinName
-    FROM people AS person WHERE id = ${person}`;
-  return (LANGUAGES[i18n.locale].hasLatinNames && found?.latinName) || found?.name;
+  return organisation.row<{ name: string }>`
+    SELECT readable(person.name, iif(person.company = reader.company, person.english_name, ''), person.hides) AS name
+    FROM people AS person JOIN people AS reader ON reader.id = ${reader} WHERE person.id = ${person}`?.name;
 }
