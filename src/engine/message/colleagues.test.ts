@@ -9,7 +9,8 @@ import { seatPeople } from "../conversation/seats.ts";
 import { type Organisation, openOrganisation } from "../data/organisation.ts";
 import { setPresence } from "../profile/presence.ts";
 import { newSession, type Session } from "../profile/session.ts";
-import { type Client, createOrganisation } from "../testing/client.ts";
+import { type Client, createOrganisation, PASSWORD } from "../testing/client.ts";
+import { newBrowser } from "../testing/webBrowser.ts";
 import { letColleaguesTalk, speakersIn } from "./colleagues.ts";
 import { replyTo } from "./replies.ts";
 
@@ -76,6 +77,12 @@ test("only made-up people speak by themselves, and nobody does where a second re
     seatPeople(change, lunch, ["77" as UserId]);
   });
   expect(speakers()).toEqual([0, 0, 1]);
+
+  const browser = newBrowser();
+  const { data } = await lin.ask("profile/replaceAdminIpOrDomain", { url: "http://news.server.invalid/" });
+  const { at } = await browser.open(data.url);
+  await browser.open(at, { account: "tangyutong", password: PASSWORD });
+  expect(speakers()).toEqual([0, 0, 0]);
 });
 
 test("sample colleagues begin to talk only while somebody is there to read it", async () => {

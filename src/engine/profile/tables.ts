@@ -199,3 +199,5 @@ export const otherCapitalsView = `
 
 /** In the column `device` it stands for all devices that are not known yet. */
 export const EVERY_DEVICE = "*";
+/** There it stands for all browsers outside of clients. */
+export const ANY_BROWSER = "browser";

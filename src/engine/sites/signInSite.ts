@@ -4,6 +4,7 @@ import { withParam } from "../../common/urlHelper.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Organisation } from "../data/organisation.ts";
 import { accountOf, isLocked, personWith } from "../profile/accounts.ts";
+import { ANY_BROWSER } from "../profile/tables.ts";
 import { lastingAddress, siteAt } from "./addresses.ts";
 import { html } from "./html.ts";
 import { storeSecret, type Visitor } from "./signIns.ts";
@@ -30,6 +31,10 @@ export const signInSite: Site = async (visit) => {
   try {
     const person = await personWith(organisation, form.get("account") ?? "", form.get("password") ?? "");
     refuseUnready(organisation, person);
+    organisation.commit(
+      (change) =>
+        change.run`INSERT OR IGNORE INTO devices (person, device, is_known) VALUES (${person}, ${ANY_BROWSER}, 1)`,
+    );
     return sendBack(visit, { person, session: "" }, wanted);
   } catch (error) {
     if (error instanceof Refusal) return { ...formPage(visit, error.message), status: 403 };
