@@ -11,7 +11,7 @@ import type { Bounds } from "../src/bridge/geometry.ts";
 import type { App } from "./app.ts";
 import { startBus } from "./bus.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
-import { theWindow } from "./childWindows.ts";
+import { hasKeys, theWindow } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
 import { listWindows, takeScreenshot } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
@@ -165,6 +165,12 @@ test("Escape cancels a screenshot and shows the hidden window again; one that ca
   await beginHidden();
   await theWindow("截图");
   expect((await listWindows()).map(({ title }) => title)).toEqual(["截图"]);
+  await press("Escape");
+  await isOver();
+
+  await hasKeys(await begin(app, page));
+  await press("Alt+s"); // leads to the search field behind the picture
+  await hasKeys(page);
   await press("Escape");
   await isOver();
 

@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { Shell } from "../shell/types.ts";
 import { type FakeWindow, fakeShell, fakeWindow } from "./fakeShell.ts";
 import { createRequestTable, type RequestTable } from "./requestTable.ts";
@@ -16,6 +16,14 @@ let chat: FakeWindow;
 let windows: FakeWindow[];
 let shell: Shell;
 let table: RequestTable;
+/** What Escape does in all programs, while it is taken. */
+let pressEscape: (() => void) | undefined;
+const takeEscape = (act: () => void) => {
+  pressEscape = act;
+  return () => {
+    pressEscape = undefined;
+  };
+};
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "screenshots-"));
@@ -23,7 +31,7 @@ beforeEach(() => {
   windows = [chat];
   shell = fakeShell(windows);
   table = createRequestTable();
-  serveScreenshots({ shell, table, folder, log: () => {}, keepsReserve: false, takeEscape: () => () => {} });
+  serveScreenshots({ shell, table, folder, log: () => {}, keepsReserve: false, takeEscape });
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
@@ -62,6 +70,38 @@ test.each<[string, (window: FakeWindow) => unknown, fault?: string]>([
   tell(window, "SCREENSHOT::CLOSE");
   expect([window.isDestroyed(), chat.isVisible()]).toEqual([true, true]);
   expect(results()).toHaveLength(1);
+});
+
+test("a screenshot whose page never shows the screen fails, so that the next one can start", async () => {
+  const now = vi.spyOn(performance, "now");
+  onTestFinished(() => now.mockRestore());
+  tell(chat, "SCREENSHOT::START", "usual");
+  await vi.waitFor(() => expect(windows.at(-1)!.sent).toHaveLength(1));
+  now.mockReturnValue(performance.now() + 15_000);
+  await vi.waitFor(() => expect(results()).toEqual([["", false, FAULT]]));
+  await begin();
+});
+
+test("Escape ends a screenshot from every program, but not while its picture is being saved", async () => {
+  const window = await begin();
+  expect(pressEscape).toBeDefined();
+  window.happen("focus");
+  expect(pressEscape).toBeUndefined();
+  window.happen("blur"); // another window has taken the keys
+  expect(pressEscape).toBeDefined();
+  window.happen("focus");
+
+  const dialog = Promise.withResolvers<string[]>();
+  shell.dialogs = { ...shell.dialogs, askForFiles: () => dialog.promise };
+  const saved = ask(window, "captureImageSave", picture);
+  window.happen("blur");
+  expect(pressEscape).toBeUndefined();
+  dialog.resolve([]);
+  await saved;
+  window.happen("focus");
+  window.happen("blur");
+  pressEscape!();
+  expect([results(), pressEscape]).toEqual([[["", true, undefined]], undefined]);
 });
 
 test("if the screen cannot be read, no editor opens", async () => {

@@ -24,6 +24,8 @@ const WAITING_SIZE = { width: 200, height: 100 };
  */
 const HANGS_AFTER_MS = 5000;
 const LOOKS_EVERY_MS = 1000;
+/** A page that has not shown the screen by then never will. Nobody could see that a screenshot is still running. */
+const SHOWN_WITHIN_MS = 15_000;
 
 /** How long hidden windows may take to disappear: some desktops fade them out. */
 const HIDDEN_AFTER_MS = 1100;
@@ -34,10 +36,9 @@ interface Screenshot {
   hidesAsker: boolean;
   /** The window that covers the display at the pointer with its picture. It may be the one that asked. */
   window: ShellWindow;
-  /**
-   * Stops listening for Escape. Until the window has the focus, the key is heard in all programs, because a person may
-   * press it early.
-   */
+  /** A part is chosen, and keys belong to the chat or to the dialog for saving until the window has them again. */
+  hasGivenKeys: boolean;
+  /** Stops listening for Escape in all programs. */
   leaveEscape?: () => void;
 }
 
@@ -96,11 +97,16 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
     const hidesAsker = manner === "withoutWindow";
     const window = manner === "insideWindow" ? asker : (waiting ?? openWindow());
     if (window === waiting) waiting = undefined;
-    const screenshot: Screenshot = { asker, hadFocus: hidesAsker || asker.isFocused(), hidesAsker, window };
+    const hadFocus = hidesAsker || asker.isFocused();
+    const screenshot: Screenshot = { asker, hadFocus, hidesAsker, window, hasGivenKeys: false };
     running = screenshot;
     if (window !== asker) {
-      screenshot.leaveEscape = takeEscape(() => end(screenshot, ""));
-      window.once("focus", screenshot.leaveEscape);
+      listenForEscape(screenshot);
+      window.on("blur", () => listenForEscape(screenshot));
+      window.on("focus", () => {
+        screenshot.hasGivenKeys = false;
+        leaveEscape(screenshot);
+      });
     }
     sharedObject.captureFromWinId = asker.id;
     try {
@@ -118,8 +124,11 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
       const { x, y, ...size } = union(shell.getAllDisplays().map((display) => display.bounds));
       const desktop = picture && { x: x - bounds.x, y: y - bounds.y, ...size };
       window.send("SCREENSHOT::OPEN_Linux", bounds.width, bounds.height, SCREEN_PATH, desktop);
+      const shownBy = performance.now() + SHOWN_WITHIN_MS;
       while (running === screenshot) {
         if (!(await window.isResponding(HANGS_AFTER_MS))) throw new Error("its page hangs");
+        const isHidden = !window.isVisible() && !screenshot.hasGivenKeys;
+        if (isHidden && performance.now() > shownBy) throw new Error("its page does not show the screen");
         await sleep(LOOKS_EVERY_MS, undefined, { ref: false });
       }
     } catch (error) {
@@ -128,12 +137,26 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
     }
   }
 
+  /**
+   * Hears Escape in all programs while the window lacks the keys: a person may press it before there is anything to
+   * see, or after another window has taken the keys behind the picture.
+   */
+  function listenForEscape(screenshot: Screenshot): void {
+    if (running === screenshot && !screenshot.hasGivenKeys)
+      screenshot.leaveEscape ??= takeEscape(() => end(screenshot, ""));
+  }
+
+  function leaveEscape(screenshot: Screenshot): void {
+    screenshot.leaveEscape?.();
+    screenshot.leaveEscape = undefined;
+  }
+
   /** Ends the screenshot and tells the asker the result, unless it has ended already. */
   function end(screenshot: Screenshot, path: string, fault?: string): void {
     if (running !== screenshot) return;
-    const { asker, hadFocus, hidesAsker, window, leaveEscape } = screenshot;
+    const { asker, hadFocus, hidesAsker, window } = screenshot;
     running = undefined;
-    leaveEscape?.();
+    leaveEscape(screenshot);
     sharedObject.captureFromWinId = "";
     if (window !== asker) window.destroy();
     if (hidesAsker) asker.show();
@@ -165,8 +188,10 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
   }
 
   /** People write on while their picture is still being made and kept. */
-  function giveKeysBack({ asker, hadFocus, hidesAsker, window }: Screenshot): void {
+  function giveKeysBack(screenshot: Screenshot): void {
+    const { asker, hadFocus, hidesAsker, window } = screenshot;
     if (!hadFocus || hidesAsker || window === asker) return;
+    screenshot.hasGivenKeys = true;
     asker.send("screenshotChosen"); // before the first letter, because the picture belongs in front of it
     asker.focus();
   }
@@ -185,6 +210,7 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
   /** Saves the picture where the person wants it. After a failure or a cancelled dialog the screenshot goes on. */
   async function save(screenshot: Screenshot, picture: Uint8Array): Promise<boolean> {
     const { asker, window } = screenshot;
+    screenshot.hasGivenKeys = true;
     window.hide(); // it covers the display, and would also cover the dialog
     const question: FileQuestion = {
       kind: "save",
