@@ -2,13 +2,15 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { organisationIn, startApp, WITH_RESERVE } from "./app.ts";
 import { theWindow } from "./childWindows.ts";
-import { listWindows } from "./desktop.ts";
+import { focusedWindow, listWindows, titlesByHeight } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { foreignWindow } from "./foreignWindow.ts";
 import { listeningBrowser } from "./programs.ts";
 import {
   button,
   chooseMethod,
+  conversationsShow,
   DOMAIN,
   dialogPage,
   frameOf,
@@ -19,7 +21,7 @@ import {
   signOut,
   startAtLogin,
 } from "./signIn.ts";
-import { atSignIn, colleagueOf, dataOf, withoutServer } from "./situations.ts";
+import { atSignIn, colleagueOf, dataOf, signedIn, withoutServer } from "./situations.ts";
 import { traces } from "./traces.ts";
 
 const SIGN_IN = { width: 300, height: 420 };
@@ -93,6 +95,22 @@ test("the first sign-in by keyboard, where Enter during the composition of a wor
   expect(await callsOf(page, "profile/login")).toHaveLength(1);
   await app.quit();
   expect(traces(app)).not.toContain(PASSWORD);
+});
+
+test("whoever writes in another program during an automatic sign-in goes on there", async () => {
+  const { page } = await signedIn();
+  await ask(page, "debug/disturb", { command: "profile/login", delayMs: 3000 });
+  await page.evaluate(() => {
+    history.replaceState(null, "", "#/"); // the page begins anew, as at a start
+    void ipcInvoke("invoke_current_window", "reload");
+  });
+  await expectSize(SIGN_IN);
+  const { id } = await foreignWindow({ title: "Notes", colour: 0xffffff, bounds: { x: 0, y: 0, ...FRAME } });
+  await eventually(async () => expect(await focusedWindow()).toBe(id));
+
+  await conversationsShow(page);
+  await eventually(async () => expect((await theWindow("Kelvo")).bounds).toMatchObject(FRAME));
+  expect([await focusedWindow(), await titlesByHeight()]).toEqual([id, ["Kelvo", "Notes"]]);
 });
 
 test("a restart signs in automatically unless the person has signed out, and the next one finds no data", async () => {

@@ -38,7 +38,8 @@ export interface SharedData {
   isWayland: boolean;
   isShowUnRead: boolean;
   isResting: boolean;
-  isMainFocused: boolean;
+  /** `null` until the main window has had the keys for the first time. */
+  isMainFocused: boolean | null;
   /** Only changed by the host. */
   browserManagerData: {
     /** The time at which each browser window was last used. */

@@ -33,7 +33,7 @@ export const sharedObject: SharedData & HostState = {
   isWayland: isWayland(),
   isShowUnRead: true,
   isResting: false,
-  isMainFocused: false,
+  isMainFocused: null,
   browserManagerData: noBrowserWindows(),
   dragdrop: {
     isDragDropInApp: false,

@@ -1,7 +1,7 @@
 import { loadRouteLocation, type Router } from "vue-router";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
-import { ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
+import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import { UserQuerySource } from "../../../common/codes/user.ts";
 import { inTime } from "../../../common/inTime.ts";
 import { toFrameSize } from "../../lib/frameSize.ts";
@@ -16,8 +16,11 @@ const FRAME = "/home/message";
 
 export const loadFrame = (router: Router) => loadRouteLocation(router.resolve(FRAME));
 
-/** Opens the main frame after a sign-in. False when the person's record cannot be read or the session has ended. */
-export async function enterHome(router: Router, userId: UserId): Promise<boolean> {
+/**
+ * Opens the main frame after a sign-in, which is automatic where the last session goes on. False when the person's record
+ * cannot be read or the session has ended.
+ */
+export async function enterHome(router: Router, userId: UserId, isAutomatic: boolean): Promise<boolean> {
   const frame = loadFrame(router);
   const store = useUser();
   const source = UserQuerySource.kLOGIN;
@@ -44,7 +47,10 @@ export async function enterHome(router: Router, userId: UserId): Promise<boolean
     return false;
   }
   performance.mark("FP-start");
-  await ipcInvokeCurrentWindow("hide");
+  // Somebody who waits for an automatic sign-in may write in another program by now. A window that is shown again would
+  // take the keys from there, and cover it.
+  const isLeft = isAutomatic && (await ipcGetGlobalAttr("isMainFocused")) === false;
+  if (!isLeft) await ipcInvokeCurrentWindow("hide");
   await toFrameSize(); // the frame, which shows the window, is drawn at its own size only
   await router.push(FRAME);
   return true;

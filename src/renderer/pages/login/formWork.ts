@@ -37,9 +37,10 @@ export function formWork(page: { isLogining: boolean; errMsg: string }, router: 
   }
 
   /** Answers false when the person cannot enter; the form shows why. */
-  async function enter(userId: UserId | undefined): Promise<boolean> {
+  async function enter(userId: UserId | undefined, isAutomatic = false): Promise<boolean> {
     page.isLogining = true;
-    if (userId && (await enterHome(router, userId).catch((cause) => error(`[enterHome] ${cause}`)))) return true;
+    if (userId && (await enterHome(router, userId, isAutomatic).catch((cause) => error(`[enterHome] ${cause}`))))
+      return true;
     request("profile/logout"); // otherwise colleagues would see the person as online
     page.isLogining = false;
     page.errMsg = t("无法读取你的资料，请重新登录");
