@@ -526,9 +526,9 @@ test("a message about an event shows the person's current name, and in English t
   expect(await line()).toBe("陈远修改群名为“割接 {name}”");
 
   await lin.ask("profile/setPreferedLanguage", { lang: "en_US" });
-  expect(await line()).toBe('Zhiyuan Chen renamed the group to "割接 {name}"');
+  expect(await line()).toBe("Zhiyuan Chen renamed the group to “割接 {name}”");
   change("陈志远", Hidden.englishName);
-  expect(await line()).toBe('陈志远 renamed the group to "割接 {name}"');
+  expect(await line()).toBe("陈志远 renamed the group to “割接 {name}”");
   await lin.ask("profile/setPreferedLanguage", { lang: "zh_CN" });
   change("陈志远");
   file.close();
