@@ -7,7 +7,7 @@ import { hasKeys } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
-import { call, hasInvitation, invitationIn, memberIn, withHostileName } from "./invitations.ts";
+import { call, hasInvitation, invitationIn, memberIn, ringInVain, withHostileName } from "./invitations.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
 const [IN_CALL, LEFT] = [2, 3] as const;
@@ -90,4 +90,17 @@ test("an incoming group call shows caller and members, and markup in their names
   await invitation.getByText("<img src=x onerr…邀请你加入语音通话", { exact: true }).waitFor();
   await invitation.getByText("...").waitFor();
   expect(await invitation.title()).toBe("Kelvo");
+});
+
+test.each([
+  ["a call", 0],
+  ["a request for remote help", 2],
+] as const)("%s that is withdrawn at once does not stand there for a minute", async (_, voipType) => {
+  const { app } = await signedIn();
+  const chen = await colleagueOf(app);
+  await ringInVain(
+    app,
+    () => chen.ask("voip/createVoipRoom", { conversationId: TOGETHER, userIds: [LIN, CHEN], voipType, roomId: 0 }),
+    (roomId) => chen.ask("voip/closeVoipRoom", { roomId, reason: 1 }),
+  );
 });

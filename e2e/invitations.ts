@@ -1,11 +1,13 @@
 /** Helpers for calls between a client with windows and colleagues without. */
 import type { Page } from "playwright-core";
+import { expect } from "vitest";
 import type { VoipMember } from "../src/bridge/commands/calls.ts";
 import type { UserId } from "../src/bridge/ids.ts";
 import type { Organisation } from "../src/engine/data/organisation.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 import type { App } from "./app.ts";
 import { CHEN, LIN, TOGETHER } from "./chatting.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 
 /** A name for Chen with markup that would run a script if it were not escaped. */
@@ -24,6 +26,24 @@ export async function call(
   const { code, roomId } = await by.ask("voip/createVoipRoom", asked);
   if (!roomId) throw new Error(`Nobody is called: ${code}`);
   return roomId;
+}
+
+/**
+ * Somebody rings and gives up at once, while the client is about to open the window for that. The window asks once more
+ * whether it still rings, and closes.
+ */
+export async function ringInVain(app: App, ring: () => unknown, giveUp: (roomId: string) => unknown): Promise<void> {
+  const page = app.mainPage();
+  const windows = app.pages().length;
+  const before = (await callsOf(page, "voip/getCurrentRoom")).length;
+  const questions = async () => (await callsOf(page, "voip/getCurrentRoom")).slice(before);
+  await ask(page, "debug/disturb", { command: "profile/getUser", delayMs: 2000 });
+  await ring();
+  await expect.poll(questions).toHaveLength(1);
+  const [{ roomId }] = (await questions()) as [{ roomId: string }];
+  await giveUp(roomId);
+  await expect.poll(questions).toEqual([{ roomId }, { roomId }]);
+  await expect.poll(() => app.pages().length).toBe(windows);
 }
 
 /** The window of an incoming call. */

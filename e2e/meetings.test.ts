@@ -16,7 +16,7 @@ import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
 import { click, press } from "./input.ts";
-import { call, hasInvitation, invitationIn, memberIn } from "./invitations.ts";
+import { call, hasInvitation, invitationIn, memberIn, ringInVain } from "./invitations.ts";
 import { program } from "./programs.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
@@ -142,6 +142,17 @@ test("a meeting rings at its time, and is over when the last window of it closes
   await program.getByRole("dialog").getByRole("button", { name: "离开会议" }).click(); // the last person is asked nothing
   await eventually(async () => expect(await titles()).not.toContain(HOSTILE));
   expect(await page.locator("img[src=x]").count()).toBe(0);
+});
+
+test("a meeting that is cancelled as it begins to ring does not go on ringing", async () => {
+  const { app } = await signedIn();
+  const chen = await colleagueOf(app);
+  const meetingId = await book(chen);
+  await ringInVain(
+    app,
+    () => chen.ask("debug/moveClock", { seconds: 3601 }),
+    () => chen.ask("meeting/operateAppointmentStatus", { status: 1, meetingId, isFromTovm: false }),
+  );
 });
 
 test("somebody in a call when a meeting begins is rung afterwards, and can leave and return", async () => {

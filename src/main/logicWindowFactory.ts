@@ -26,8 +26,11 @@ const RESPONDS_WITHIN_MS = 1500;
 const CREATED_WITHIN_MS = 1500;
 /** How long to wait for the first paint before a window is shown. */
 const PAINTED_WITHIN_MS = 80;
-/** The same for windows that open by themselves: nobody waits for those, and an empty one would be a riddle. */
-const UNASKED_PAINTED_WITHIN_MS = 5000;
+/**
+ * The same for windows that open by themselves, such as those that ring: nobody waits for them, and an empty one would
+ * be a riddle. On a busy machine their page may find that the call is answered already, and close again.
+ */
+const UNASKED_PAINTED_WITHIN_MS = 30_000;
 /**
  * The browser creates windows on the thread that also shows them, so the next one is prepared a moment after this one
  * is visible.

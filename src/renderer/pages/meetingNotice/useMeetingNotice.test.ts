@@ -24,10 +24,12 @@ let page: EffectScope;
 let notice: ReturnType<typeof useMeetingNotice>;
 let isRinging: boolean;
 
-function begin(isVideo = true) {
+/** The notice rings once the engine has said that the meeting is open. */
+async function begin(isVideo = true) {
   const meeting = { meetingId: "830001", isVideo, members: [], mvIdList: [] };
   page = effectScope();
   notice = page.run(() => useMeetingNotice({ roomData: { roomId: "9", meeting } } as unknown as MeetingInvitation))!;
+  await vi.advanceTimersByTimeAsync(0);
 }
 
 const isClosed = () => vi.mocked(ipcCloseCurrentWindow).mock.calls.length > 0;
@@ -56,7 +58,7 @@ test.each([
   ["a video meeting by voice", true, false, false],
   ["a voice meeting entered", false, true, false],
 ])("answering the invitation to a meeting: %s", async (_, isVideo, withVideo, isOpenVideo) => {
-  begin(isVideo);
+  await begin(isVideo);
   expect(isRinging).toBe(true);
   await Promise.all([notice.enter(withVideo), notice.enter(withVideo)]);
   expect(vi.mocked(enterMeeting).mock.calls).toEqual([["830001", { enter_type: 1, isOpenVideo }]]);
@@ -66,7 +68,7 @@ test.each([
 test("the notice stays beyond the ringing time while the person is entering the meeting", async () => {
   const { promise, resolve } = Promise.withResolvers<{ code: number }>();
   vi.mocked(enterMeeting).mockReturnValue(promise);
-  begin();
+  await begin();
   const entered = notice.enter(true);
   enginePushes("voip/roomInviteTimeOut", { roomId: "9" });
   await vi.advanceTimersByTimeAsync(60_000);
@@ -78,7 +80,7 @@ test("the notice stays beyond the ringing time while the person is entering the 
 
 test("if entering is refused, the notice stays without sound until its time is over", async () => {
   vi.mocked(enterMeeting).mockResolvedValue({ code: 1 });
-  begin();
+  await begin();
   await notice.enter(true);
   expect([isRinging, isClosed()]).toEqual([false, false]);
   await vi.advanceTimersByTimeAsync(45_000);
@@ -90,9 +92,15 @@ test.each([
   ["fails", 1],
 ])("declining closes the notice, also when that %s", async (_, code) => {
   engineAnswers({ "voip/rejectEnterVoipRoom": { code } });
-  begin();
+  await begin();
   await notice.decline();
   expect(rejections()).toEqual([["voip/rejectEnterVoipRoom", { reason: 1, roomId: "9" }]]);
+  expect([isRinging, isClosed()]).toEqual([false, true]);
+});
+
+test("a meeting that ended before its notice was there does not go on ringing", async () => {
+  engineAnswers({ "voip/getCurrentRoom": { code: 1 } });
+  await begin();
   expect([isRinging, isClosed()]).toEqual([false, true]);
 });
 
@@ -113,7 +121,7 @@ test.each<[string, (() => void) | undefined, number, boolean]>([
   ["somebody answers", () => changed(MeetingStatus.ReadyToProgress), 0, false],
   ["another one is cancelled", () => changed(MeetingStatus.Quit, "830002"), 0, false],
 ])("whether the notice closes when %s", async (_, happen, ms, closed) => {
-  begin();
+  await begin();
   happen?.();
   await vi.advanceTimersByTimeAsync(ms);
   expect([isClosed(), rejections()]).toEqual([closed, []]);

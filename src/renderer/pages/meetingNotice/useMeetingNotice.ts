@@ -3,6 +3,7 @@ import type { MeetingInvitation } from "../../../bridge/callWindows.ts";
 import { ipcCloseCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import { MEETING_RINGS_FOR_MS, MeetingStatus } from "../../../common/codes/meeting.ts";
 import { playVoipSound, stopVoipSound, VoipSound } from "../../components/call/sounds.ts";
+import { stillRings } from "../../components/call/stillRings.ts";
 import { usePushes } from "../../lib/listening.ts";
 import { error } from "../../lib/log.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
@@ -39,8 +40,8 @@ export function useMeetingNotice({ roomData }: MeetingInvitation) {
 
   async function begin(): Promise<void> {
     if (!given) return close();
-    playVoipSound(VoipSound.CALL);
     after(MEETING_RINGS_FOR_MS, endSilently);
+    stillRings(roomId).then((rings) => (rings ? playVoipSound(VoipSound.CALL) : endSilently()));
     meeting.value = { ...given, membersWithMv: [] } as MergedMeeting;
     meeting.value = (await preHandleMembers(given)) as MergedMeeting;
   }

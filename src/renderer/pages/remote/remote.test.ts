@@ -203,6 +203,11 @@ test.each<[string, EngineAnswers, 2 | 3, string, number]>([
 });
 
 type Request = ReturnType<typeof useInvitation>;
+function receive(): Request {
+  const room = { roomId: "9", roomType: 5 };
+  const invitation = { roomData: room, currentRoomInfo: room, initiator: ann, currentConversation: conversation };
+  return page.run(() => useInvitation(invitation as unknown as RemoteInvitation))!;
+}
 
 test.each<[string, (request: Request) => unknown, number, string[], string[]]>([
   ["accepted", (request) => request.accept(), 0, ["enterVoipRoom false 64 false 9"], ["showRemoteCallingWin"]],
@@ -219,9 +224,7 @@ test.each<[string, (request: Request) => unknown, number, string[], string[]]>([
   ["answered on another device", () => enginePushes("voip/roomHasHandle", { roomId: "9" }), 800, [], []],
   ["out of time", () => enginePushes("voip/roomInviteTimeOut"), 0, [], []],
 ])("an incoming request that is %s", async (_, act, ms, asks, opens) => {
-  const room = { roomId: "9", roomType: 5 };
-  const invitation = { roomData: room, currentRoomInfo: room, initiator: ann, currentConversation: conversation };
-  const shown = page.run(() => useInvitation(invitation as unknown as RemoteInvitation))!;
+  const shown = receive();
   enginePushes("voip/roomClearWithId", { roomId: "8" });
   if (ms > 0) {
     act(shown);
@@ -232,11 +235,18 @@ test.each<[string, (request: Request) => unknown, number, string[], string[]]>([
     act(shown);
     await wait();
   }
-  expect(asked()).toEqual(asks);
+  expect(asked()).toEqual(["getCurrentRoom 9", ...asks]);
   expect(opened.map(([name]) => name)).toEqual(opens);
   expect(isClosed()).toBe(true);
   // A call at the same time keeps its microphone, and another session keeps its windows.
   expect(tips()).toEqual([]);
+});
+
+test("a request that was taken back before its window was there goes at once", async () => {
+  answers["voip/getCurrentRoom"] = { code: 1 };
+  receive();
+  await wait();
+  expect(isClosed()).toBe(true);
 });
 
 test.each<[string, () => unknown]>([

@@ -7,6 +7,7 @@ import { VoipRoomType } from "../../../common/codes/call.ts";
 import { REMOTE_CALLING_TYPE } from "../../../common/codes/remote.ts";
 import { showRoom } from "../../components/call/enteredRoom.ts";
 import { playVoipSound, VoipSound } from "../../components/call/sounds.ts";
+import { stillRings } from "../../components/call/stillRings.ts";
 import { ipcGetConversationById } from "../../lib/conversation/requests.ts";
 import { inConversation, userShowName } from "../../lib/conversation/userNames.ts";
 import { usePushes } from "../../lib/listening.ts";
@@ -38,6 +39,14 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
   async function close(): Promise<void> {
     await forgetRoom(roomId);
     if (isShown) closeForGood();
+  }
+
+  /** For a request that nobody can answer any more. */
+  function goAfter(ms: number): void {
+    if (isAnswered) return;
+    isAnswered = true;
+    clearTimeout(timer);
+    timer = setTimeout(close, ms);
   }
 
   /** Runs the first answer. Later ones and later pushes are ignored. */
@@ -87,11 +96,10 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
   usePushes(({ eventName, eventData }) => {
     const isOver = eventName === "voip/roomClearWithId" || eventName === "voip/roomInviteTimeOut";
     if (!isOver && eventName !== "voip/roomHasHandle") return;
-    if (isAnswered || (eventData.roomId && String(eventData.roomId) !== roomId)) return;
-    isAnswered = true;
-    clearTimeout(timer);
-    timer = setTimeout(close, eventName === "voip/roomInviteTimeOut" ? 0 : GOES_AFTER_MS);
+    if (eventData.roomId && String(eventData.roomId) !== roomId) return;
+    goAfter(eventName === "voip/roomInviteTimeOut" ? 0 : GOES_AFTER_MS);
   });
+  stillRings(roomId).then((rings) => rings || goAfter(0));
   onScopeDispose(() => {
     isShown = false;
     clearTimeout(timer);

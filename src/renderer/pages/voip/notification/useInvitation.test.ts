@@ -31,9 +31,11 @@ const sent = () =>
 const invitation = (roomType: number, roomId = "9") =>
   ({ currentRoomInfo: { roomId, roomType, memberList: [] }, initiator: { userId: "2" } }) as unknown as CallInvitation;
 
-function ring(roomType: number) {
+/** The window rings once the engine has said that the call is open. */
+async function ring(roomType: number) {
   page = effectScope();
   call = page.run(() => useInvitation(invitation(roomType)))!;
+  await vi.advanceTimersByTimeAsync(0);
 }
 
 const isClosed = () => vi.mocked(ipcCloseCurrentWindow).mock.calls.length > 0;
@@ -68,7 +70,7 @@ test.each<[string, number, Answer, unknown[], object | undefined]>([
   ["a voice call accepted", 2, "accept", enter(false), { roomType: 2, isMulti: false, isChangeToVoice: false }],
   ["a call declined", 2, "decline", ["voip/rejectEnterVoipRoom", { reason: 1, roomId: "9" }], undefined],
 ])("answering a call: %s", async (_, roomType, how, command, opened) => {
-  ring(roomType);
+  await ring(roomType);
   expect(isRinging).toBe(true);
 
   await Promise.all([call.answer(how), call.answer("decline")]); // the second click comes too late
@@ -81,7 +83,7 @@ test.each<[string, number, Answer, unknown[], object | undefined]>([
 
 test("a call whose window cannot open is left again", async () => {
   vi.mocked(windowManager.showVoipWin).mockRejectedValueOnce(new Error("no window"));
-  ring(2);
+  await ring(2);
   await call.answer("accept");
   await vi.advanceTimersByTimeAsync(0);
   expect(sent()).toEqual([enter(false), ["voip/closeVoipRoom", { roomId: "9", reason: 1 }]]);
@@ -89,7 +91,7 @@ test("a call whose window cannot open is left again", async () => {
 });
 
 test("without a network nothing is sent, and the main window says why", async () => {
-  ring(1);
+  await ring(1);
   useUser().UPDATE_NET_UNAVAILABLE(true);
   await call.answer("decline");
   await vi.advanceTimersByTimeAsync(800);
@@ -107,7 +109,7 @@ test.each<[string, (() => void) | undefined, number, boolean]>([
   ["the time is up", () => enginePushes("voip/roomInviteTimeOut", { roomId: "9" }), 0, true],
   ["another room closes", () => enginePushes("voip/roomClearWithId", { roomId: "8" }), 1000, false],
 ])("whether the invitation closes when %s", async (_, happen, ms, closed) => {
-  ring(1);
+  await ring(1);
   happen?.();
   await vi.advanceTimersByTimeAsync(ms);
   expect([isClosed(), sent()]).toEqual([closed, []]);
@@ -115,13 +117,12 @@ test.each<[string, (() => void) | undefined, number, boolean]>([
 
 test("if the caller hangs up before the window has opened, nothing rings", async () => {
   engineAnswers({ "voip/getCurrentRoom": { code: 1 } });
-  ring(1);
-  await vi.advanceTimersByTimeAsync(0);
+  await ring(1);
   expect([isRinging, isClosed()]).toEqual([false, true]);
 });
 
-test("joining the call in another way ends the ringing", () => {
-  ring(4);
+test("joining the call in another way ends the ringing", async () => {
+  await ring(4);
   const enter = (roomId: string) =>
     enginePushes("voip/memberChange", { data: { roomId, memberList: [{ userId: "1", status: 2 }, { userId: "2" }] } });
   enter("8");
@@ -130,8 +131,8 @@ test("joining the call in another way ends the ringing", () => {
   expect(isRinging).toBe(false);
 });
 
-test("whether the caller's camera is open decides the kind of the call", () => {
-  ring(1);
+test("whether the caller's camera is open decides the kind of the call", async () => {
+  await ring(1);
   const memberList = [
     { userId: "2", video: false },
     { userId: "1", video: true },
@@ -140,18 +141,19 @@ test("whether the caller's camera is open decides the kind of the call", () => {
   expect(call.isVideo.value).toBe(false);
 });
 
-test("a second call waits while the first one rings, and then gets the window", () => {
-  ring(2);
+test("a second call waits while the first one rings, and then gets the window", async () => {
+  await ring(2);
   const [, tell] = vi.mocked(ipcOn).mock.calls.find(([name]) => name === "data")!;
   tell(invitation(1, "10") as never);
   expect(call.room.value.roomId).toBe("9");
   enginePushes("voip/roomClearWithId");
   tell(invitation(1, "10") as never);
+  await vi.advanceTimersByTimeAsync(0);
   expect([call.room.value.roomId, call.isVideo.value, isRinging]).toEqual(["10", true, true]);
 });
 
 test("a declined call is hidden while its tone plays, and the next one rings in its window", async () => {
-  ring(2);
+  await ring(2);
   const [, tell] = vi.mocked(ipcOn).mock.calls.find(([name]) => name === "data")!;
   await call.answer("decline");
   await vi.advanceTimersByTimeAsync(700);

@@ -8,10 +8,10 @@ import {
   ipcSend,
   ipcSendMsgByWinId,
 } from "../../../../bridge/pageHelpers.ts";
-import { FAILED } from "../../../../common/codes/serverError.ts";
 import { showRoom } from "../../../components/call/enteredRoom.ts";
 import { hasEntered, memberChangeIn } from "../../../components/call/members.ts";
 import { playVoipSound, stopVoipSound, VoipSound } from "../../../components/call/sounds.ts";
+import { stillRings } from "../../../components/call/stillRings.ts";
 import { usePushes, useWindowNews } from "../../../lib/listening.ts";
 import { error } from "../../../lib/log.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
@@ -41,20 +41,13 @@ export function useInvitation(given: CallInvitation) {
     invitation.value = next;
     isVideo.value = isVideoKind(room.value.roomType);
     isOver.value = false;
-    playVoipSound(VoipSound.CALL);
     after(RINGS_FOR_MS, endSilently);
-    lookWhetherOpen();
-  }
-
-  /**
-   * Checks whether the call has ended before this page was loaded, or whether both have called each other and are
-   * talking.
-   */
-  async function lookWhetherOpen(): Promise<void> {
     const { roomId } = room.value;
-    const { code, memberList = [] } = await requestInTime("voip/getCurrentRoom", { roomId });
-    const isAnswerable = code !== FAILED && !hasEntered(memberList, user.currUserInfo.userId);
-    if (!isAnswerable && roomId === room.value.roomId && !isOver.value) endSilently();
+    stillRings(roomId).then((rings) => {
+      if (roomId !== room.value.roomId || isOver.value) return;
+      if (rings) playVoipSound(VoipSound.CALL);
+      else endSilently();
+    });
   }
 
   function after(ms: number, act: () => void): void {
