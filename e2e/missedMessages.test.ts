@@ -112,12 +112,11 @@ test("whoever answers while catching up is led on to the next one; only the way 
   const ids = await talk(chen, group, 60);
   await openChat(page, group);
   await eventually(async () => expect(await unseen()).toBe(ids[0]));
+  // The second click of a slow double click meets the way back, which has taken the first button's place.
+  const isClickedAgain = guide(page, "回到最新位置").dispatchEvent("click", { detail: 1 });
   await toUnseen(page).click();
+  await isClickedAgain;
   await comesIntoSight(page, ids[0]!);
-  // The second click of a double click meets the way back, where that has taken the first button's place.
-  await guide(page, "回到最新位置").hover();
-  await page.mouse.down({ clickCount: 2 });
-  await page.mouse.up({ clickCount: 2 });
   await eventually(async () => expect(ids.indexOf((await unseen())!)).toBeGreaterThan(2));
 
   await field(page).click();
