@@ -118,6 +118,8 @@ export interface ConversationStateCommands {
   "conversation/blockConversation": { args: Conversation & { isBlocked: boolean }; data: void };
   "conversation/setCollected": { args: Conversation & { isCollect: boolean }; data: void };
   "conversation/markAsUnread": { args: Conversation; data: void };
+  /** Takes back the mark alone: what was not seen stays unread. */
+  "conversation/takeBackUnreadMark": { args: Conversation; data: void };
   /**
    * With `seenIds` only these messages count as read, and what came before the newest of them stays to be found.
    * `givenUpTo` is the last message up to which the person does not want that. Without either, all is read.

@@ -105,6 +105,21 @@ test("whoever gives up keeps what came later, and mentions", async () => {
   expect(await state()).toEqual({ number: 5, missed: 0, first: 31, mentions: [10, 29], receipts: [] });
 });
 
+test("the mark 'unread' stays until it is taken back, whatever was seen or given up", async () => {
+  await talk(20);
+  await see(15, 20);
+  const isMarked = async () => {
+    const asked = { filterType: "ids" as const, conversationIds: [conversationId] };
+    return (await lin.ask("conversation/getConversations", asked)).data.conversations[0]!.markUnRead;
+  };
+  await lin.ask("conversation/markAsUnread", { conversationId });
+  await see(14, 14);
+  await giveUpTo(20);
+  expect(await isMarked()).toBe(true);
+  await lin.ask("conversation/takeBackUnreadMark", { conversationId });
+  expect(await isMarked()).toBe(false);
+});
+
 test("recalled and deleted messages have no mentions, and a chat marked as read has no unseen messages", async () => {
   await talk(20, [3, 4, 5]);
   await see(15, 20);

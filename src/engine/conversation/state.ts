@@ -41,6 +41,9 @@ export const state: Handlers<ConversationStateCommands> = {
       change.run`UPDATE seats SET is_marked_unread = 1 WHERE person = ${me} AND room = ${room}`;
     }),
 
+  "conversation/takeBackUnreadMark": ({ conversationId }, context) =>
+    keepReading(context, { kind: "unmarked", conversationId }),
+
   "conversation/clearConversationUnreadCount": ({ conversationId, seenIds, givenUpTo }, context) => {
     if (seenIds || givenUpTo) {
       return keepReading(context, { kind: "seen", conversationId, seenIds: seenIds ?? [], givenUpTo });

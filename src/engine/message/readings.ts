@@ -8,6 +8,7 @@ import type { Change } from "../data/organisation.ts";
 /** Something that a person has read. It changes nothing the second time, and several may be noted in any order. */
 export type Reading =
   | { kind: "seen"; conversationId: ConversationId; seenIds: readonly MessageId[]; givenUpTo?: MessageId }
+  | { kind: "unmarked"; conversationId: ConversationId }
   | { kind: "confirmed"; messageIds: readonly MessageId[] }
   | { kind: "heard"; messageId: MessageId };
 
@@ -15,24 +16,28 @@ type ReadingOf<Kind extends Reading["kind"]> = Extract<Reading, { kind: Kind }>;
 
 export function noteReading(change: Change, me: UserId, reading: Reading): void {
   if (reading.kind === "seen") see(change, me, reading);
+  else if (reading.kind === "unmarked") takeBackMark(change, me, reading);
   else if (reading.kind === "confirmed") confirm(change, me, reading);
   else hear(change, me, reading);
 }
 
 /**
- * Only the messages in sight count as read, and nothing is told when that changes nothing. Without such messages somebody
- * takes back the mark "unread". Whoever sets it has often seen them before, and this may be noted later.
+ * Only the messages in sight count as read, and nothing is told when that changes nothing. The mark "unread" stays:
+ * whoever sets it has often seen them before, and this may be noted later.
  */
 function see(change: Change, me: UserId, { conversationId, seenIds, givenUpTo }: ReadingOf<"seen">): void {
   const place = { room: roomOf(conversationId, me), me };
   const isNews = noteSeen(change, place, seenIds);
   const isGivenUp = givenUpTo !== undefined && giveUp(change, place, givenUpTo);
-  const isTakenBack =
-    seenIds.length === 0 &&
-    change.row`
-      UPDATE seats SET is_marked_unread = 0 WHERE person = ${me} AND room = ${place.room} AND is_marked_unread
-      RETURNING room` !== undefined;
-  if (isNews || isGivenUp || isTakenBack) tellRoom(change, place.room, { only: [me] });
+  if (isNews || isGivenUp) tellRoom(change, place.room, { only: [me] });
+}
+
+/** Takes back the mark "unread" that was set by hand. */
+function takeBackMark(change: Change, me: UserId, { conversationId }: ReadingOf<"unmarked">): void {
+  const room = roomOf(conversationId, me);
+  const wasMarked = change.row`
+    UPDATE seats SET is_marked_unread = 0 WHERE person = ${me} AND room = ${room} AND is_marked_unread RETURNING room`;
+  if (wasMarked) tellRoom(change, room, { only: [me] });
 }
 
 /** The senders learn that their messages were read. */

@@ -71,7 +71,7 @@ export async function ipcClearConversationUnreadCountByConversationId(conversati
 /** Takes back the mark "unread" that was set by hand. What was not seen stays unread. */
 export function takeBackUnreadMark(conversationId: ConversationId): void {
   conversation_cache.updateConvKvs(conversationId, { markUnRead: false });
-  request("conversation/clearConversationUnreadCount", { conversationId, seenIds: [] });
+  request("conversation/takeBackUnreadMark", { conversationId });
 }
 
 export async function ipcMarkUnReadByConversationId(
