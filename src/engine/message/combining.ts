@@ -1,11 +1,14 @@
-import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import type { ForwardContent, ForwardedMessage, MessageContent, MessageRecord } from "../../bridge/message.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { i18n } from "../../common/translator.ts";
 import type { Context } from "../context.ts";
 import { isSingleChat } from "../conversation/rooms.ts";
-import type { Sentence } from "./checking.ts";
+import type { Sentence, StoredContent } from "./checking.ts";
 import { lineFor } from "./wording.ts";
+
+/** Where the title stands in a record's content. */
+const TITLE = "forwardMessage.title";
 
 /** The content of a message, without the path of the file on the sender's machine. */
 export function contentIn(message: MessageRecord): MessageContent {
@@ -79,6 +82,22 @@ export function recordOf(context: Context, sources: readonly MessageRecord[], he
     contentType: ContentType.FORWARD,
     forwardMessage: { title, count: messages.length, isShareHistory, messages },
   };
+}
+
+/**
+ * The title of a record that is passed on, for readers of every language: that of the message which it is, or that of
+ * messages from this conversation. Nothing if somebody has given it a title of its own.
+ */
+export function titlePassedOn(
+  context: Context,
+  { messageId, sourceConversationId }: { messageId?: MessageId; sourceConversationId?: ConversationId },
+): Pick<StoredContent, "wording"> {
+  if (!messageId) {
+    return sourceConversationId ? { wording: { [TITLE]: titleOf(context, sourceConversationId) } } : {};
+  }
+  const kept = context.organisation.row<{ title: string | null }>`
+    SELECT content -> '$.wording' -> ${`$."${TITLE}"`} AS title FROM messages WHERE id = ${messageId}`;
+  return kept?.title ? { wording: { [TITLE]: JSON.parse(kept.title) } } : {};
 }
 
 /** The title of a record from this conversation, for readers of every language. */

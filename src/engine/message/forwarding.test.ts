@@ -4,6 +4,7 @@ import type { ForwardContent } from "../../bridge/message.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
+const LIN = "20000001" as UserId;
 let lin: Client;
 
 beforeAll(async () => {
@@ -44,10 +45,24 @@ test("the title of a record is in the language of the reader", async () => {
       messageSenderNameDictionary: [{ messageId: data.messageId, senderName: "" }],
       isCombinedAsSingleMessage: true,
     });
+    const { messageId } = sent.data.messages[0]!;
+    const again = await lin.ask("message/forwardMessage", { targetConversationId: conversationId, messageId });
+    const forwardMessages = [{ texts, time: 1, conversationId, sender: LIN, name: "" }];
+    const copy = {
+      conversationId,
+      sourceConversationId: conversationId,
+      forward: { title: "Copied", forwardMessages },
+    };
+    const copied = await lin.ask("message/sendMessage", copy);
+    const copiedAgain = await lin.ask("message/sendMessage", { ...copy, messageId });
     await lin.ask("profile/setPreferedLanguage", { lang: "zh_CN" });
-    const { messages } = (await lin.ask("message/getMessages", { messageIds: [sent.data.messages[0]!.messageId] }))
-      .data;
-    return [sent.data.messages[0], messages[0]].map((message) => (message as ForwardContent).forwardMessage.title);
+    const ids = [messageId, again.data.messages[0]!.messageId, copied.data.messageId, copiedAgain.data.messageId];
+    const { messages } = (await lin.ask("message/getMessages", { messageIds: ids })).data;
+    const titles = [sent.data.messages[0], ...messages].map(
+      (message) => (message as ForwardContent).forwardMessage.title,
+    );
+    expect(messages).toHaveLength(ids.length);
+    return [...new Set(titles)];
   };
   expect(await titleAfterEnglish(group)).toEqual(["Group chat history", "群聊的聊天记录"]);
   expect(await titleAfterEnglish("S:20000001_20000002" as ConversationId)).toEqual([

@@ -13,7 +13,7 @@ import { getConversationTypeByConversationId } from "../../common/conversationKi
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
-import { contentIn, recordOf, titleOf } from "./combining.ts";
+import { contentIn, recordOf, titlePassedOn } from "./combining.ts";
 import { messagesIn } from "./keeping.ts";
 import { contentOf } from "./outgoing.ts";
 import { messagesById } from "./records.ts";
@@ -43,10 +43,10 @@ export const forwarding: Handlers<Pick<MessageCommands, "message/forwardMessage"
                 isShareHistory: asked.isShareHistory === true,
                 nameGiven: (message) => nameGiven(asked, message, me),
               }),
-              wording: { "forwardMessage.title": titleOf(context, sources[0]!.conversationId) },
+              ...titlePassedOn(context, { sourceConversationId: sources[0]!.conversationId }),
             },
           ]
-        : sources.map(contentIn);
+        : sources.map((message) => ({ ...contentIn(message), ...titlePassedOn(context, message) }));
     const ids = contents.map((content, at) =>
       sendOnce(context, targetConversationId, () => content, clientId && at > 0 ? `${clientId}.${at}` : clientId),
     );

@@ -15,6 +15,7 @@ import { openToReaders } from "../drive/messageRights.ts";
 import { netStatusOf } from "../setting/network.ts";
 import { commitIfAllowed } from "./allowing.ts";
 import { checked, malformed, type StoredContent } from "./checking.ts";
+import { titlePassedOn } from "./combining.ts";
 import {
   cancelDelivery,
   deliver,
@@ -50,7 +51,10 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
     const { organisation } = context;
     const isRecalled = (id: string) =>
       organisation.row`SELECT 1 FROM messages WHERE id = ${id} AND revoked > 0` !== undefined;
-    const content = () => withWords(organisation, contentOf(given, isRecalled));
+    const content = () => ({
+      ...withWords(organisation, contentOf(given, isRecalled)),
+      ...("forward" in given && titlePassedOn(context, given)),
+    });
     return new AnswerWithFields({}, { messageId: sendOnce(context, conversationId, content, clientId, flag) });
   },
 

@@ -9,7 +9,7 @@ import * as is from "../message/kinds.ts";
 import { getAtagContent } from "../message/plainText.ts";
 import { formatMsgItem } from "../message/records.ts";
 import { EVERYBODY, nameMentions, plainText } from "../message/richText.ts";
-import { t, tc } from "../translator.ts";
+import { t } from "../translator.ts";
 import { userPool } from "../userPool.ts";
 
 export interface Brief {
@@ -95,16 +95,18 @@ export function clearForwardMsgsBriefFromCache(): void {
   briefs.clear();
 }
 
-/** The title for a record of messages from this conversation. */
-export function getForwardMsgTitle(
-  conversation: ConversationRecord,
-  peer: Partial<UserRecord> | undefined,
-  withSuffix = true,
-): string {
+/** The title for a record of messages from this conversation, as the engine gives it too. */
+export function getForwardMsgTitle(conversation: ConversationRecord, peer: Partial<UserRecord> | undefined): string {
+  if (isGroupConversation(conversation)) return t("群聊的聊天记录");
+  const names = namesForTitle(conversation, peer);
+  return names ? t("{names}的聊天记录", { names }) : t("聊天记录");
+}
+
+/** Who has written the messages of a record. Empty for a group, which is not named. */
+export function namesForTitle(conversation: ConversationRecord, peer: Partial<UserRecord> | undefined): string {
+  if (isGroupConversation(conversation)) return "";
   // In a single chat the other person's name may not be loaded yet.
   const other = getUserIdFromSingleConv(conversation, peer?.userId);
   const name = conversation.name || (other && userPool.getCachedByUserId(other)?.name) || "";
-  const names = isSingleConversation(conversation) ? t("{a}和{b}", { a: name, b: peer?.name }) : name;
-  const title = isGroupConversation(conversation) ? tc("群聊", 1) : names;
-  return withSuffix ? title + (title ? t("的聊天记录") : t("聊天记录")) : title;
+  return isSingleConversation(conversation) ? t("{a}和{b}", { a: name, b: peer?.name }) : name;
 }

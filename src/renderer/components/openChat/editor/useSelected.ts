@@ -13,7 +13,7 @@ import {
   isStickerMsg,
   isVoiceMsg,
 } from "../../../lib/message/kinds.ts";
-import { getForwardMsgTitle } from "../../../lib/messageAccess/briefs.ts";
+import { namesForTitle } from "../../../lib/messageAccess/briefs.ts";
 import { reasonOf } from "../../../lib/reasonOf.ts";
 import { t, tc } from "../../../lib/translator.ts";
 import { forwardMessages } from "../../../store/forwarding.ts";
@@ -71,12 +71,8 @@ export function useSelected() {
     const fitting = messages.filter((message) => !staysHere.some((isIt) => isIt(message)));
     const refusal = t("选择的消息中，表情或其他特殊消息不能收藏");
     if (!messages.every(isUsual) && !(await goesOnWithout(refusal, messages.some(isUsual) ? fitting : []))) return;
-    const title = getForwardMsgTitle(
-      conversation,
-      isSingleConversation(conversation) ? useUser().currUserInfo : undefined,
-      false,
-    );
-    const answer = await store.collectMessages(collectedAs(fitting, title));
+    const peer = isSingleConversation(conversation) ? useUser().currUserInfo : undefined;
+    const answer = await store.collectMessages(collectedAs(fitting, namesForTitle(conversation, peer)));
     if (answer.code !== 0) return toast(reasonOf(answer, t("收藏失败")));
     toast(t("已收藏"));
     leave();
