@@ -10,6 +10,7 @@ import { openOtherMsg, quickLook } from "./lib/messageAccess/opening.ts";
 import { authorise } from "./lib/permission/authorisation.ts";
 import { applyForChat } from "./lib/permission/chat.ts";
 import { writeRequest } from "./lib/permission/contacts.ts";
+import { takeSendKey } from "./lib/sendKey.ts";
 import { takeFromWindow } from "./lib/typingAhead.ts";
 import { windowManager } from "./lib/windowManager.ts";
 import { onSessionOver } from "./store/handOver.ts";
@@ -47,6 +48,7 @@ export function hearAppMessages(): void {
   ipcOn("quickLook", quickLook);
   ipcOn("showToast", toast);
   ipcOn("typedAhead", takeFromWindow);
+  ipcOn("changedSendMsgKey", takeSendKey);
   ipcOn("forceClose", (id) => {
     if (id) ipcSendMsgByWinId(id, "forceClose");
   });

@@ -18,6 +18,7 @@ import { keepRingsAsTheyWere } from "./lib/focusRing.ts";
 import { registGlobalHandler } from "./lib/links/clicks.ts";
 import { ipcWriteLog, logUncaughtFaults } from "./lib/log.ts";
 import { followPressed } from "./lib/movedClicks.ts";
+import { loadSendKey } from "./lib/sendKey.ts";
 import { setTimeformat } from "./lib/times.ts";
 import { loadTranslations } from "./lib/translator.ts";
 import { getGeneralSetting } from "./lib/userSettingService.ts";
@@ -44,8 +45,8 @@ followPressed();
 passOnSelectedWords();
 tellFirstUse();
 
-// Mounted only when route, texts and state are there, so that the page is drawn once.
-await Promise.all([loadTranslations(location.search), openStore(), router.isReady()]);
+// Mounted only when route, texts and state are there, so that the page is drawn once. The key that sends is known then.
+await Promise.all([loadTranslations(location.search), openStore(), loadSendKey(), router.isReady()]);
 app.mount("#app");
 host.hearNews();
 

@@ -4,11 +4,11 @@ import { ask } from "../../lib/appHelper.ts";
 import { hiddenEditor } from "../../lib/conversation/rules.ts";
 import { Event } from "../../lib/event.ts";
 import { hasInputMethod } from "../../lib/keyboard.ts";
+import { sendsWithControl } from "../../lib/sendKey.ts";
 import { makeStandIn, type StandIn } from "../../lib/standIn.ts";
 import { topDialog } from "../../lib/topLayer.ts";
 import { t } from "../../lib/translator.ts";
 import { isFieldAwaited } from "../../lib/typingAhead.ts";
-import { getWith } from "../../lib/userSetting.ts";
 import { useMessage } from "../modules/Message.ts";
 import { addToChat, type Written } from "./addingToChat.ts";
 
@@ -50,8 +50,6 @@ let around: Opening | undefined;
 let standIn: StandIn | undefined;
 let cameFrom: Element | null = null;
 let take: Take | undefined;
-/** Unknown until the first answer: Enter begins a new line then, because nothing may be sent by mistake. */
-let sendsWithControl: boolean | undefined;
 
 /** `open` answers whether the conversation is open in the end. */
 export async function leadToChat(open: Open): Promise<boolean> {
@@ -140,13 +138,8 @@ function begin(): Opening {
     isOpen: false,
   };
   current = opening;
-  readSendKey();
   holdKeys(opening);
   return opening;
-}
-
-async function readSendKey(): Promise<void> {
-  sendsWithControl = (await getWith("sendMessageKey")) === "2";
 }
 
 const hasText = ({ written: { messages, rest } }: Opening): boolean => messages.length > 0 || rest !== "";
@@ -275,7 +268,7 @@ function takeOut({ written }: Opening): void {
 function pressed(event: KeyboardEvent): void {
   if (!current || !standIn) return;
   const hasModifier = event.ctrlKey || event.altKey || event.shiftKey || event.metaKey;
-  if (event.key === "Enter" && hasModifier === sendsWithControl) {
+  if (event.key === "Enter" && hasModifier === sendsWithControl.value) {
     event.preventDefault();
     const text = standIn.takeText();
     // Whoever only presses Enter again out of impatience does not mean what is half-written in the text box.

@@ -6,26 +6,19 @@ import {
   isSelfConversation,
   isSingleConversation,
 } from "../../../lib/conversation/rules.ts";
-import { useWindowMessage } from "../../../lib/listening.ts";
+import { loadSendKey } from "../../../lib/sendKey.ts";
 import { getSwitch } from "../../../lib/switches.ts";
-import { getWith } from "../../../lib/userSetting.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 
-/** Settings of the person and the organisation that concern the text box. */
+/** Settings of the organisation that concern the text box. */
 export function useSettings() {
   const store = useMessage();
   const user = useUser();
-  const sendsWithControl = ref(false);
   const hasReceipts = ref(false);
 
-  const takeSendKey = (key: unknown) => {
-    sendsWithControl.value = key === "2";
-  };
-  useWindowMessage("changedSendMsgKey", takeSendKey);
-
   onMounted(async () => {
-    takeSendKey(await getWith("sendMessageKey"));
+    loadSendKey(); // a window in reserve has read it long ago
     hasReceipts.value = Boolean(await getSwitch(FeatureSwitchKey.messageReceipt));
   });
 
@@ -38,5 +31,5 @@ export function useSettings() {
     return isSingleConversation(conversation) && !isSelfConversation(conversation, userId);
   });
 
-  return { sendsWithControl, isReceiptOffered };
+  return { isReceiptOffered };
 }
