@@ -14,6 +14,7 @@ const SYMBOLS: Record<string, number> = {
   Tab: 0xff09,
   Enter: 0xff0d,
   Escape: 0xff1b,
+  Home: 0xff50,
   ArrowLeft: 0xff51,
   ArrowUp: 0xff52,
   ArrowRight: 0xff53,

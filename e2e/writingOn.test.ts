@@ -1,16 +1,20 @@
 /** People go on with something else while the client is still busy with the last thing. */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { App } from "./app.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { type App, organisationIn } from "./app.ts";
+import { CHEN } from "./chatting.ts";
 import { hasKeys, pageOf } from "./childWindows.ts";
+import { onScreen } from "./dragTo.ts";
 import { callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { press } from "./input.ts";
+import { choose } from "./frame.ts";
+import { click, press } from "./input.ts";
 import { program } from "./programs.ts";
 import { signedIn } from "./situations.ts";
-import { boxOf, bubbles, open, paste, rowOf, textIn } from "./writing.ts";
+import { boxOf, bubbles, open, paste, pickFace, rowOf, SCREENSHOT, textIn } from "./writing.ts";
 
 const GROUP = "平台迁移专项组";
 
@@ -70,6 +74,67 @@ test("a pasted picture keeps its place, and Enter does not send text that was ty
   );
 });
 
+type Use = (page: Page, app: App) => Promise<unknown>;
+
+const tools = (page: Page) => page.getByRole("toolbar").filter({ has: page.getByRole("button", { name: "表情" }) });
+const messages = (page: Page) => page.getByRole("log");
+const member = (page: Page, name: string) => page.getByRole("treeitem").filter({ hasText: name });
+
+/** Opens the menu with the display's pointer, because the text box gets the keys when the button is released. */
+async function chooseAt(place: Locator, app: App, item: string): Promise<void> {
+  await click(await onScreen(place), 3);
+  await choose(app, item);
+}
+
+/** What is explained at the first use. */
+async function acceptAdvice(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "我知道了" }).waitFor();
+  await press("Enter");
+}
+
+test.each<[string, Use]>([
+  ["a name from a member's menu", (page, app) => chooseAt(member(page, "何静怡"), app, "@何静怡")],
+  [
+    "a name from a sender's menu",
+    (page, app) => chooseAt(messages(page).getByText("何静怡", { exact: true }).last(), app, "@何静怡"),
+  ],
+  ["a quotation", (page, app) => chooseAt(messages(page).getByText("已改").last(), app, "引用")],
+  [
+    "a recalled text",
+    async (page, app) => {
+      await press(..."again", "Enter");
+      await chooseAt(messages(page).getByText("again"), app, "撤回");
+      await acceptAdvice(page);
+      await click(await onScreen(messages(page).getByRole("button", { name: "重新编辑" })));
+      await acceptAdvice(page);
+    },
+  ],
+  [
+    "a file",
+    async (page, app) => {
+      const file = join(app.dataDir, "说明.txt");
+      writeFileSync(file, "text");
+      program("zenity", `echo '${file}'`);
+      await tools(page).getByRole("button", { name: "文件", exact: true }).click();
+    },
+  ],
+  ["a picture", (page) => paste(page, SCREENSHOT)],
+  ["a face", pickFace],
+])("one writes on behind %s, also with a space at first", async (_, put) => {
+  const { app, page } = await signedIn();
+  const box = await open(page, GROUP);
+  await hasKeys(page);
+  await click(await onScreen(messages(page)));
+  await put(page, app);
+  await eventually(async () =>
+    expect(await box.evaluate((box) => box.textContent || box.querySelector("img"))).toBeTruthy(),
+  );
+  await press(..." ok");
+  await eventually(async () => expect(await textIn(page)).toMatch(/ ok$/));
+  await press("Home", "1");
+  await eventually(async () => expect(await textIn(page)).toMatch(/1.* ok$/s));
+});
+
 const header = (page: Page) => page.locator("header[role=toolbar]").filter({ visible: true });
 
 async function closeCard(page: Page, name: string): Promise<void> {
@@ -79,7 +144,9 @@ async function closeCard(page: Page, name: string): Promise<void> {
   await card.waitFor({ state: "detached" });
 }
 
-type Use = (page: Page, app: App) => Promise<unknown>;
+const picker = (page: Page) => page.getByRole("dialog").filter({ has: page.locator("input:focus") });
+const memberTools = (page: Page) =>
+  page.getByRole("complementary", { name: "群成员" }).getByRole("button", { name: "更多" });
 
 test.each<[string, string, Use]>([
   [
@@ -90,14 +157,41 @@ test.each<[string, string, Use]>([
       await closeCard(page, "何静怡");
     },
   ],
+  ...["添加成员", "发起群聊"].flatMap((name) =>
+    ["Escape", "取消"].map((end): [string, string, Use] => [
+      `the button "${name}" and ${end}`,
+      GROUP,
+      async (page) => {
+        await page.getByRole("button", { name }).click();
+        await picker(page).waitFor();
+        if (end === "Escape") await press(end);
+        else await picker(page).getByRole("button", { name: end }).click();
+        await page.getByRole("dialog").waitFor({ state: "detached" });
+      },
+    ]),
+  ),
   [
-    "the button for adding people",
-    GROUP,
-    async (page) => {
-      await page.getByRole("button", { name: "添加成员" }).click();
-      await page.getByRole("dialog").locator("input:focus").waitFor();
-      await page.keyboard.press("Escape");
+    "the link for an application to chat",
+    "陈志远",
+    async (page, app) => {
+      const organisation = openOrganisation(organisationIn(app.dataDir));
+      organisation.commit((change) => void change.run`UPDATE people SET chat_rule = 'ask' WHERE id = ${CHEN}`);
+      organisation.close();
+      await press("Enter");
+      await messages(page).getByRole("button", { name: "申请聊天" }).click();
+      await page.getByLabel("申请内容").waitFor();
+      await page.getByRole("button", { name: "确定" }).click();
       await page.getByRole("dialog").waitFor({ state: "detached" });
+    },
+  ],
+  [
+    "the search for members",
+    GROUP,
+    async (page, app) => {
+      await memberTools(page).click();
+      await choose(app, "搜索群成员");
+      await page.getByLabel("搜索群成员").click();
+      await press("Escape");
     },
   ],
   [
@@ -133,9 +227,9 @@ test.each<[string, string, Use]>([
   const { app, page } = await signedIn();
   const box = await open(page, chat);
   await hasKeys(page);
-  await press(..."first ");
+  await press(..."first");
   await use(page, app);
   await eventually(async () => expect(await box.evaluate((box) => box.matches(":focus"))).toBe(true));
-  await press(..."how are you");
+  await press(..." how are you");
   await eventually(async () => expect(await textIn(page)).toBe("first how are you"));
 });

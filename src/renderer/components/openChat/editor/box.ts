@@ -48,6 +48,12 @@ export function createBox(place: HTMLElement, label: string) {
 
   const cursor = (): Range => quill.getSelection() ?? quill.selection.savedRange;
 
+  /** Whether somebody is writing in another field. */
+  function isLeft(): boolean {
+    const { activeElement } = document;
+    return activeElement !== root && activeElement?.matches("input, textarea, [contenteditable]") === true;
+  }
+
   /** Held for what is still being read. They move with the text around them. */
   const places = new Set<Range>();
   /** Whether the present change fills one of them. */
@@ -73,7 +79,7 @@ export function createBox(place: HTMLElement, label: string) {
    * field.
    */
   function insert(pieces: Piece[], place?: Range): void {
-    if (!isWritingElsewhere(root)) quill.focus({ preventScroll: true });
+    if (!isLeft()) quill.focus({ preventScroll: true });
     const before = cursor();
     const { index, length } = place ?? before;
     if (quill.getLength() - length + lengthOf({ ops: pieces }) > MOST_LETTERS) {
@@ -113,6 +119,7 @@ export function createBox(place: HTMLElement, label: string) {
   return {
     quill,
     read,
+    isLeft,
     insert,
     selectAll,
     /** Keeps the cursor's place, for `insert`, until it is released. */
@@ -228,11 +235,6 @@ function dropBrowsersSteps(field: HTMLElement): void {
   // With its next layout the browser places the cursor at the beginning. This forces the layout now, before the cursor
   // is set.
   field.getBoundingClientRect();
-}
-
-function isWritingElsewhere(field: HTMLElement): boolean {
-  const { activeElement } = document;
-  return activeElement !== field && activeElement?.matches("input, textarea, [contenteditable]") === true;
 }
 
 /** Where this part of the text is after the change. What is inserted at its edges comes before it. */

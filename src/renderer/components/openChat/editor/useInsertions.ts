@@ -16,7 +16,12 @@ export type InsertSoon = (read: () => Piece[] | Promise<Piece[]>, into?: Convers
  * Inserts pieces that take time to prepare. They are inserted in the order of the requests, where the cursor was then,
  * and only into the conversation for which they were requested.
  */
-export function useInsertions(box: () => Box | undefined, conversationId: () => ConversationId) {
+export function useInsertions(
+  box: () => Box | undefined,
+  conversationId: () => ConversationId,
+  /** Called when something was requested for the open conversation. */
+  requested: () => void,
+) {
   const store = useMessage();
   const user = useUser();
   let last = Promise.resolve();
@@ -29,6 +34,7 @@ export function useInsertions(box: () => Box | undefined, conversationId: () => 
   const insertSoon: InsertSoon = (read, id = conversationId()) => {
     const writer = user.currUserInfo.userId;
     const place = conversationId() === id ? box()?.holdPlace() : undefined;
+    if (place) requested();
     waiting += 1;
     last = last.then(async () => {
       try {

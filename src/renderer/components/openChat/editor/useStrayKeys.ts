@@ -4,26 +4,28 @@ import { topDialog } from "../../../lib/topLayer.ts";
 
 const MESSAGES = "[role=log]";
 const MEMBERS = "[role=tree]";
-/** Buttons above the messages and at the edge of the window. Those below give the focus back by themselves. */
-const BUTTONS = ":is(header[role=toolbar], nav) button";
+const LISTS = `:is(${MESSAGES}, ${MEMBERS})`;
+/** What opens above the page has the keys until it closes. */
+const ABOVE = ":is(dialog, [role=dialog], [popover])";
+const BUTTONS = `button:not(${ABOVE} *, [role=listbox] *)`;
 /** Keys that scroll the messages, open the picked one, or move the focus. Enter is not among them: it sends. */
 const KEYS_OF_LISTS = new Set([" ", "Tab", "ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End"]);
 /** Keys that write nothing by themselves. */
 const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "ContextMenu"]);
 
 /**
- * Lets people write after a click on the messages, on a member or on a button around them, by giving the focus to the
- * text box when the click ends, or when the dialog, card or window closes that it has opened. It cannot wait for the
- * first letter, because an input method would miss that one. Keys that the messages or members use are passed back to
- * them, until the text box gets the focus in another way: then the returned function has to be called.
+ * Lets people write after a click beside the text box, by giving it the focus when the click ends, or when the dialog,
+ * card or window closes that it has opened. It cannot wait for the first letter, because an input method would miss that
+ * one. Keys that the messages or members use are passed back to them, until the text box gets the focus in another way:
+ * then the returned function has to be called.
  */
 export function useStrayKeys(isInSight: () => boolean, focus: () => void): () => void {
-  /** The list or button on which a mouse button is held. */
-  let clicked: HTMLElement | null = null;
+  /** The list, or the element outside of them, on which a mouse button is held. */
+  let clicked: Element | null = null;
   /** The one on which it was released, until the click has ended. */
-  let released: HTMLElement | null = null;
-  /** The button that was clicked last, until the person moves the focus by keys. */
-  let opener: HTMLElement | undefined;
+  let released: Element | null = null;
+  /** Whether the person has clicked since they have moved the focus by keys. */
+  let isLedByPointer = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** The list that had the focus before the click, until something is written. */
   let listLeft: HTMLElement | undefined;
@@ -36,13 +38,11 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
     clearTimeout(timer);
   }
 
-  function mousePressed({ target, button }: MouseEvent): void {
+  function mousePressed({ target }: MouseEvent): void {
     const left = listLeft;
     forget();
-    opener = undefined;
-    // The menu of a name copies it, for which it has to stay selected.
-    const places = button === 0 ? [MESSAGES, MEMBERS, BUTTONS] : [MESSAGES, MEMBERS];
-    clicked = target instanceof Element ? target.closest<HTMLElement>(places.join()) : null;
+    isLedByPointer = true;
+    clicked = target instanceof Element ? (target.closest(LISTS) ?? target) : null;
     // A menu takes the pointer over, so the page does not hear that the button is released.
     if (clicked && clicked === left) listLeft = left;
   }
@@ -55,14 +55,16 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
     listLeft = list;
   }
 
-  function leave(button: HTMLElement): void {
-    opener = button;
-    if (isInSight() && !topDialog() && document.activeElement === button) focus();
+  /** For somebody whose clicks have left the focus with a button, or with nothing. */
+  function leaveButton(): void {
+    const { activeElement, body } = document;
+    const isNowhere = activeElement === body && getSelection()?.isCollapsed !== false;
+    if (isLedByPointer && isInSight() && !topDialog() && (isNowhere || activeElement?.matches(BUTTONS))) focus();
   }
 
-  /** Dialogs and cards give the focus back to the button that has opened them. */
-  function focused({ target }: FocusEvent): void {
-    if (target === opener) setTimeout(() => opener && leave(opener));
+  /** Dialogs, cards and searches give the focus back to the button that has opened them. */
+  function focused(): void {
+    if (!clicked) setTimeout(leaveButton);
   }
 
   /** A drag ends elsewhere, and the release that the page may still get belongs to no click. */
@@ -70,8 +72,9 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
     clicked = null;
   }
 
-  function mouseReleased(): void {
-    released = clicked;
+  function mouseReleased({ button }: MouseEvent): void {
+    // The menu of a name copies it, for which it has to stay selected.
+    released = button === 0 || clicked?.matches(LISTS) ? clicked : null;
     clicked = null;
     if (released) timer = setTimeout(clickEnded); // after the click, which picks a message
   }
@@ -79,8 +82,8 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
   function clickEnded(): void {
     const place = released;
     forget();
-    if (place?.matches(BUTTONS)) leave(place);
-    else if (place) focusTextBox(place);
+    if (place instanceof HTMLElement && place.matches(LISTS)) focusTextBox(place);
+    else if (!place?.closest(ABOVE)) leaveButton();
   }
 
   function handBack(event: Event, list: HTMLElement, again: Event): void {
@@ -93,7 +96,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
   }
 
   function keyPressed(event: KeyboardEvent): void {
-    if (event.key === "Tab") opener = undefined;
+    if (event.key === "Tab") isLedByPointer = false;
     if (released && isTextBox(event.target)) clickEnded(); // on a busy page the key comes before the timer
     if (!listLeft || SILENT_KEYS.has(event.key)) return;
     if (!isForInputMethod(event) && isTextBox(event.target) && isOfList(event, listLeft)) {
@@ -114,12 +117,15 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
 
   /** For somebody who has reached the messages by keys, or has selected text in them or above them. */
   function pressedElsewhere(event: KeyboardEvent): void {
-    if (event.defaultPrevented || !writes(event) || !isInSight()) return;
-    const { target } = event;
-    const isFree =
-      target === document.body || (target instanceof Element && target.closest([MESSAGES, BUTTONS].join()) !== null);
+    const { target, key } = event;
+    if (event.defaultPrevented || !isInSight() || !(target instanceof Element)) return;
+    const list = target.closest(LISTS);
+    // A button with a menu still has the focus when that closes.
+    const isLeft = isLedByPointer && !list && target.matches(BUTTONS);
+    if (!writes(event) && !(isLeft && KEYS_OF_LISTS.has(key))) return;
+    const isFree = list !== null || target === document.body || target.matches(BUTTONS);
     // The browser writes the letter into the element that has the focus after this event.
-    if (isFree && !(target as Element).matches("input, textarea, [contenteditable]")) focus();
+    if (isFree && !target.matches("input, textarea, [contenteditable]")) focus();
   }
 
   const listening = new AbortController();
