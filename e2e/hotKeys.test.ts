@@ -5,6 +5,7 @@ import { open, theWindow } from "./childWindows.ts";
 import { focusedWindow, listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { tab } from "./frame.ts";
 import { bindElsewhere, hold, press, pressAtOnce } from "./input.ts";
 import { type Situation, signedIn } from "./situations.ts";
 
@@ -48,6 +49,16 @@ test("the three global shortcuts work in every program, with any keyboard layout
     await press("Shift+Alt+a");
     expect(await count()).toBeGreaterThan(8);
   });
+});
+
+test("from the page of an application, which has no search field, the shortcut leads to the one of the conversations", async () => {
+  const { page } = await withHotKeys();
+  await tab(page, "工作台").click();
+  await page.locator("main").getByText("会议", { exact: true }).locator("visible=true").first().click();
+  await page.getByRole("button", { name: "预约会议" }).focus();
+  await press("Alt+s", "t", "y", "t");
+  const field = page.locator("input[aria-label=搜索]:focus");
+  await eventually(async () => expect(await field.inputValue()).toBe("tyt"));
 });
 
 test("a shortcut that another program uses is refused, and the former one stays", async () => {

@@ -2,6 +2,11 @@ import { onScopeDispose } from "vue";
 import { isForInputMethod } from "../../lib/keyboard.ts";
 import { isMac } from "../../lib/platform.ts";
 
+/** For each search field of this window, whether it can be seen. */
+const fields = new Set<() => boolean>();
+
+export const isSearchFieldInSight = (): boolean => [...fields].some((isInSight) => isInSight());
+
 /** Focuses the first visible search field when the key for searching is pressed. */
 export function useSearchKey(isInSight: () => boolean, setFocus: () => void): void {
   function pressed(event: KeyboardEvent): void {
@@ -13,5 +18,9 @@ export function useSearchKey(isInSight: () => boolean, setFocus: () => void): vo
     setFocus();
   }
   addEventListener("keydown", pressed, { capture: true });
-  onScopeDispose(() => removeEventListener("keydown", pressed, { capture: true }));
+  fields.add(isInSight);
+  onScopeDispose(() => {
+    removeEventListener("keydown", pressed, { capture: true });
+    fields.delete(isInSight);
+  });
 }

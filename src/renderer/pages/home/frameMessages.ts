@@ -2,9 +2,12 @@ import { nextTick } from "vue";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { Found } from "../../../bridge/relayedMessages.ts";
 import { WorkbenchAgentId } from "../../../common/workbench.ts";
+import { isSearchFieldInSight } from "../../components/searchBar/useSearchKey.ts";
 import { Event } from "../../lib/event.ts";
 import { useBus, useWindowMessages } from "../../lib/listening.ts";
 import { takeByKey } from "../../lib/screenshots.ts";
+import { topDialog } from "../../lib/topLayer.ts";
+import { leadToField } from "../../lib/typingAhead.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { followLink } from "../../store/outsideLinks.ts";
 import { asPartOf, leadToChat } from "../../store/switching/writingAhead.ts";
@@ -33,6 +36,18 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
   const showFound = (found: Found) => jump(() => Event.$emit("openFound", found));
   useBus("showFound", showFound);
 
+  /** Pages of applications have no search field: from there the key leads to the one above the conversations. */
+  async function focusSearch(): Promise<void> {
+    if (!isSearchFieldInSight() && !topDialog()) {
+      await leadToField(async () => {
+        await showConversations();
+        await nextTick();
+        return true;
+      });
+    }
+    Event.$emit("focusSearch");
+  }
+
   async function openHelpAndFeedback(): Promise<void> {
     const { code, data } = await request("conversation/openFeedback");
     if (code !== 0) return;
@@ -59,7 +74,7 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
     historyJumpToConversation: showFound,
     newConversitionByUserCard: showConversations,
     notificationJumpToConversation: (conversationId) => jump(() => Event.$emit("jumpToConv", { conversationId })),
-    focusSearch: () => Event.$emit("focusSearch"),
+    focusSearch,
     focusNewMessageOrHideWindow() {
       showConversations();
       Event.$emit("focusNewMessageOrHideWindow");
