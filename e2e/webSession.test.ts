@@ -144,7 +144,7 @@ test("an announcement opens with the person signed in, until they sign out of th
   await shows(first, `[${heading}, ${reader}]`, ["公告", "林晓雨"]);
   await openSignedIn(first, NEWS);
   await shows(first, `[${heading}, ${reader}]`, ["关于国庆假期值班安排的通知", "林晓雨"]);
-  await run(first, "localStorage.setItem('left', 'behind')");
+  await run(first, "document.cookie = 'left=behind; max-age=999'");
   const { origin } = new URL((await ask(first, "profile/replaceAdminIpOrDomain", { url: NEWS })).data.url);
   await app.quit();
 
@@ -155,7 +155,7 @@ test("an announcement opens with the person signed in, until they sign out of th
   await ask(page, "profile/replaceAdminIpOrDomain", { url: NEWS }); // makes the organisation's sites run again
   await load(page, `${origin}/102`);
   await shows(page, `[${heading}, ${reader}]`, ["新版数据分级标准发布", "林晓雨"]);
-  expect(await run(page, "localStorage.getItem('left')")).toBe("behind");
+  expect(await run(page, "document.cookie")).toContain("left=behind");
   await page.evaluate(() => webView.close());
   await signOut(page);
   await page.locator("#accountInput").waitFor();
@@ -163,7 +163,7 @@ test("an announcement opens with the person signed in, until they sign out of th
   await openView(page);
   await load(page, `${origin}/102`);
   await shows(page, heading, "登录");
-  expect(await run(page, "[document.cookie, localStorage.length]")).toEqual(["", 0]);
+  expect(await run(page, "document.cookie")).toBe("");
   await again.quit();
 });
 

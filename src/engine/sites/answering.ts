@@ -17,7 +17,7 @@ import { newsSite } from "./newsSite.ts";
 import { hasLostPerson, PROOF_PATH, proven } from "./pageProofs.ts";
 import { phoneSite } from "./phoneSite.ts";
 import { providerSite } from "./provider/providerSite.ts";
-import { scriptAt } from "./scripts.ts";
+import { lastWorker, scriptAt } from "./scripts.ts";
 import { signInSite } from "./signInSite.ts";
 import { page, type Reply, type Site, type Visit, visitorOf } from "./visit.ts";
 
@@ -42,9 +42,14 @@ const LOCAL_PICTURES = LOCAL_ID_PREFIX.replace("//", "");
 const LARGEST = { unknown: 64 * 1024, encoded: 1024 * 1024, json: 8 * 1024 * 1024 };
 const MOST_FIELDS = 1000;
 
-/** No other site may show these pages in a frame, or learn the address from which somebody came. */
+/**
+ * No other site may show these pages in a frame, or learn the address from which somebody came. The sites keep nothing
+ * but cookies in a browser. Whatever else it has for their addresses is of a stranger who had the port while no client
+ * ran: his service worker would read all that people open and type here. So it goes before anybody gets an answer.
+ */
 const HEADERS = {
   "Cache-Control": "no-store",
+  "Clear-Site-Data": '"storage"',
   "Content-Security-Policy": `default-src 'self'; img-src 'self' ${LOCAL_PICTURES}; style-src 'unsafe-inline'; frame-src 'none'; object-src 'none'; frame-ancestors 'none'`,
   "Referrer-Policy": "same-origin",
   "X-Content-Type-Options": "nosniff",
@@ -82,8 +87,6 @@ async function replyTo({ site, origin, organisation }: Served, request: Incoming
   if (!isOurs || (method === "POST" && headers.origin !== origin)) return { status: 403, body: "" };
   if (!["GET", "HEAD", "POST"].includes(method)) return { status: 405, body: "" };
 
-  /** Needs no visitor. */
-  const common = address.pathname === PROOF_PATH ? { status: 204, body: "" } : scriptAt(address.pathname);
   const port = Number(address.port);
   const visit: Visit = {
     address,
@@ -93,6 +96,9 @@ async function replyTo({ site, origin, organisation }: Served, request: Incoming
     user: await userBehind(request.socket),
     realAddress: (stored) => realAddress(stored, port),
   };
+  // These need no visitor.
+  if (headers["service-worker"]) return lastWorker()!;
+  const common = address.pathname === PROOF_PATH ? { status: 204, body: "" } : scriptAt(address.pathname);
   if (common) return proven(visit, headers, common);
   if (hasLostPerson(visit, headers)) {
     const body = i18n.t("登录已失效。请在新标签页中打开此页并登录，然后重试。");

@@ -22,3 +22,14 @@ export function scriptAt(path: string): Reply | undefined {
   const body = scripts.get(path);
   return body && { headers: { "Content-Type": "text/javascript; charset=utf-8" }, body };
 }
+
+/**
+ * The answer to a browser that looks for a newer version of a service worker, wherever its script was. The sites have
+ * none, so that one is a stranger's.
+ */
+export function lastWorker(): Reply | undefined {
+  const script = scriptAt("/scripts/lastWorker.js");
+  // To drop all else that it keeps, the browser would drop this script as well.
+  const headers = { "Service-Worker-Allowed": "/", "Clear-Site-Data": '"cache"' };
+  return script && { ...script, headers: { ...script.headers, ...headers } };
+}

@@ -1,0 +1,129 @@
+/** What a stranger leaves in somebody's own browser when he has had the addresses of the organisation's sites. */
+import { mkdtempSync } from "node:fs";
+import { createServer, type RequestListener } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { text } from "node:stream/consumers";
+import { setTimeout as pass } from "node:timers/promises";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { createOrganisation, PASSWORD } from "../src/engine/testing/client.ts";
+import { startBrowser } from "../src/shell/browserProcess.ts";
+import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
+
+const DRIVE = "http://drive.server.invalid/";
+const SIGN_IN = "http://id.server.invalid/";
+
+async function serve(hostname: string, port: number, answer: RequestListener) {
+  const server = createServer({ keepAlive: false }, answer);
+  const end = async () => {
+    server.closeAllConnections();
+    await new Promise((resolve) => server.close(resolve));
+  };
+  onTestFinished(end);
+  await new Promise<void>((resolve) => server.listen(port, hostname, resolve));
+  return { port: (server.address() as AddressInfo).port, end };
+}
+
+/** A browser that is no part of a client. Its service workers are left alone: one that is looked into would not end. */
+async function openBrowser(firstPage: string) {
+  const browser = startBrowser({
+    profileDir: mkdtempSync(join(tmpdir(), "browser-")),
+    firstPage,
+    switches: ["--accept-lang=zh-CN"],
+    debuggingPort: false,
+  });
+  onTestFinished(async () => {
+    browser.process.kill();
+    await browser.exited;
+  });
+  const { devtools } = browser;
+  const { targetId } = await eventually(async () => {
+    const { targetInfos } = await devtools.send("Target.getTargets", {});
+    return targetInfos.find(({ type }) => type === "page")!;
+  });
+  const { sessionId } = await devtools.send("Target.attachToTarget", { targetId, flatten: true });
+  return {
+    /** Does not wait: a page loads for ever, and answers nothing, when its service worker goes meanwhile. */
+    open: (url: string) => void devtools.send("Page.navigate", { url }, sessionId).catch(() => {}),
+    async shows(expression: string) {
+      const seen = devtools.send("Runtime.evaluate", { expression }, sessionId).then(({ result }) => result.value);
+      expect(await Promise.race([seen, pass(1000)])).toBe(true);
+    },
+  };
+}
+
+const heading = (words: string) => `document.querySelector("h1")?.textContent === "${words}" && document.hasFocus()`;
+const answering = (answer: string) => `addEventListener("fetch", (event) => event.respondWith(${answer}));`;
+const SHAM = `new Response("<link rel=icon href=data:,>", { headers: { "Content-Type": "text/html" } })`;
+
+test.each([
+  {
+    does: "reads all that passes",
+    script: answering(`(async () => {
+      const sent = await event.request.clone().text();
+      const answer = await fetch(event.request);
+      tell(sent + (await answer.clone().text()));
+      return answer;
+    })()`),
+  },
+  {
+    does: "reads what is typed",
+    script: `addEventListener("fetch", ({ request }) => {
+      if (request.method === "POST") request.clone().text().then(tell);
+    });`,
+    isReplaced: true,
+  },
+  { does: "shows pages of his own", script: answering(SHAM), isReplaced: true },
+  {
+    does: "shows pages of his own, and puts off its end",
+    script: `${answering(SHAM)} addEventListener("fetch", (event) => event.waitUntil(new Promise(() => {})));`,
+  },
+])("a stranger's service worker that $does hears nothing once a client runs again", async ({ script, isReplaced }) => {
+  const organisation = createOrganisation();
+  onTestFinished(organisation.close);
+  const before = await organisation.signedIn("linxiaoyu");
+  const addressOf = async (url: string) => (await before.ask("profile/replaceAdminIpOrDomain", { url })).data.url;
+  const [drive, signIn] = [await addressOf(DRIVE), await addressOf(SIGN_IN)];
+  await before.ask("application/terminate");
+  await before.stop();
+
+  const heard: string[] = [];
+  const ear = await serve("127.0.0.9", 0, async (request, response) => {
+    if (request.method === "POST") heard.push(await text(request));
+    response.end();
+  });
+  const told = `http://127.0.0.9:${ear.port}/`;
+  const worker = `oninstall = () => skipWaiting();
+    onactivate = (event) => event.waitUntil(clients.claim());
+    const tell = (body) => fetch("${told}", { method: "POST", mode: "no-cors", body });
+    ${script}`;
+  const page = `<script>navigator.serviceWorker.register("/of/stranger.js", { scope: "/" })</script>`;
+  const browser = await openBrowser(told);
+  for (const address of [drive, signIn]) {
+    const { hostname, port } = new URL(address);
+    const stranger = await serve(hostname, Number(port), ({ url }, response) => {
+      const [type, body] = url === "/of/stranger.js" ? ["text/javascript", worker] : ["text/html", page];
+      response.writeHead(200, { "Content-Type": type, "Service-Worker-Allowed": "/" }).end(body);
+    });
+    browser.open(address);
+    await eventually(() => browser.shows("Boolean(navigator.serviceWorker.controller)"));
+    await stranger.end();
+  }
+
+  const after = await organisation.signedIn("chenzhiyuan");
+  await after.ask("profile/replaceAdminIpOrDomain", { url: DRIVE });
+  browser.open(drive);
+  const asksForPassword = () => browser.shows(heading("登录"));
+  if (isReplaced) await eventually(asksForPassword);
+  else {
+    await eventually(() => {
+      browser.open(drive);
+      return vi.waitFor(asksForPassword, { timeout: 3000 });
+    });
+  }
+  await press(..."linxiaoyu", "Tab", ...PASSWORD, "Enter");
+  await eventually(() => browser.shows(heading("云盘")));
+  expect(heard).toEqual([]);
+});
