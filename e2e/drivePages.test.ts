@@ -119,6 +119,8 @@ test("a document can be written in its page, sent to a chat and discussed beside
   const long = "一行\n".repeat(99);
   saveDocument(stored, CHEN, id, { text: long, readAs: 1 });
   await showsText(long);
+  // Chen had not read what was there.
+  await shows("#notice", `${COLLEAGUE}保存时没有看到`);
   await document.read(`document.querySelector("textarea").scrollTop = 300`);
   nameDocument(stored, CHEN, id, "切换顺序");
   saveDocument(stored, CHEN, id, { text: `${long}末行`, readAs: 1 });

@@ -104,13 +104,30 @@ export function saveDocument(organisation: Organisation, person: UserId, id: str
     const overtaken = versionsOf(change, id, readAs);
     const [version, now] = [document.version + 1, organisationTime(change)];
     change.run`
-      INSERT INTO document_versions (document, version, text, author, saved)
-      VALUES (${id}, ${version}, ${text}, ${person}, ${now})`;
+      INSERT INTO document_versions (document, version, text, author, saved, based_on)
+      VALUES (${id}, ${version}, ${text}, ${person}, ${now}, ${readAs})`;
     change.run`UPDATE documents SET version = ${version} WHERE id = ${id}`;
     change.run`UPDATE drive_items SET updater = ${person}, updated = ${now} WHERE document = ${id}`;
     change.run`DELETE FROM unsaved_texts WHERE person = ${person} AND document = ${id}`;
     return { version, overtaken };
   });
+}
+
+/**
+ * Who has saved without having read this version, so that the present one may lack what it says. Follows back on which
+ * version each is based.
+ */
+export function overtakerOf(organisation: Reader, id: string, seen: number): string | undefined {
+  return organisation.row<{ name: string }>`
+    WITH RECURSIVE own AS (SELECT version, text, author, based_on FROM document_versions WHERE document = ${id}),
+    line AS (
+      SELECT own.* FROM own JOIN documents ON documents.id = ${id} AND documents.version = own.version
+      UNION SELECT own.* FROM own JOIN line ON own.version = line.based_on WHERE own.version > ${seen}
+    )
+    SELECT readable(name, english_name, hides) AS name FROM line JOIN people ON people.id = author
+    WHERE line.based_on < ${seen} AND NOT EXISTS (
+      SELECT 1 FROM own AS same JOIN own ON own.text = same.text AND own.version = ${seen}
+      WHERE same.version IN (line.based_on, (SELECT version FROM documents WHERE id = ${id})))`?.name;
 }
 
 export const LONGEST_TITLE = 100;

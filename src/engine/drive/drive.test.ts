@@ -13,10 +13,19 @@ import { type Organisation, openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 import { newBrowser } from "../testing/webBrowser.ts";
 import { askForDocument } from "./applications.ts";
-import { nameDocument, openDocument, saveDocument, versionOf, versionsOf } from "./documents.ts";
+import {
+  addDocument,
+  nameDocument,
+  openDocument,
+  overtakerOf,
+  saveDocument,
+  versionOf,
+  versionsOf,
+} from "./documents.ts";
 import { addItem } from "./items.ts";
 import { askPerson, hiddenDiscussions } from "./questions.ts";
 import { documentsOf, itemsIn } from "./records.ts";
+import { grant, LEVEL } from "./rights.ts";
 import { remove, share } from "./sharing.ts";
 
 const organisation = createOrganisation();
@@ -443,6 +452,29 @@ test("unsaved text is kept for its writer, also when access is lost or the drive
   expect((await browser.open(real, { ...form, do: "save" })).status).toBe(200);
   expect(await shown()).not.toContain("已恢复");
   expect(versionOf(stored, id, Number(version) + 2)?.text).toBe(written);
+});
+
+test("whoever has a version open learns when the present one was written without knowing it", () => {
+  const id = stored.commit((change) =>
+    addDocument(change, LIN, { space: OWN, folder: OWN }, { type: 0, title: "顺序", text: "一" }, 1),
+  );
+  stored.commit((change) => grant(change, id, CHEN, LEVEL.edit));
+  const save = (person: UserId, text: string, readAs: number) => saveDocument(stored, person, id, { text, readAs });
+  const told = (...seen: number[]) => seen.map((version) => overtakerOf(stored, id, version));
+
+  save(LIN, "一二", 1);
+  expect(told(1, 2)).toEqual([undefined, undefined]);
+  save(CHEN, "一三", 1);
+  expect(told(1, 2, 3)).toEqual([undefined, "陈志远", undefined]);
+  // Later versions lack it as well, until somebody puts it back.
+  save(LIN, "一三四", 3);
+  expect(told(2, 3)).toEqual(["陈志远", undefined]);
+  save(LIN, "一二", 4);
+  expect(told(2, 3, 4)).toEqual([undefined, undefined, undefined]);
+  // Nothing is lost of a version that says the same as the one before it.
+  save(LIN, "一二", 5);
+  save(CHEN, "五", 5);
+  expect(told(6)).toEqual([undefined]);
 });
 
 test("an open page gets the text of a newer version only, and none while the drive is switched off", async () => {

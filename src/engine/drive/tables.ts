@@ -119,6 +119,9 @@ export const driveTables = `
     PRIMARY KEY (person, document, conversation)
   ) STRICT, WITHOUT ROWID;`;
 
+/** The version that the writer had read. Unknown for those saved before this was noted. */
+export const basedOnColumn = "ALTER TABLE document_versions ADD COLUMN based_on INTEGER";
+
 /** Unsaved text, one for each person and document. */
 export const unsavedTextTable = `
   CREATE TABLE unsaved_texts (

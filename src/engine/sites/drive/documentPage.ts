@@ -6,6 +6,7 @@ import { documentApplyInfo } from "../../drive/applications.ts";
 import {
   LONGEST_TITLE,
   type OpenDocument,
+  overtakerOf,
   readDocument,
   unsavedText,
   versionOf,
@@ -68,13 +69,14 @@ export const savedParts = (visit: Pick<Visit, "organisation">, document: OpenDoc
   versions: earlierVersions(visit, document, 1).text,
 });
 
-/** The parts of an open page that shows an older version than the present one. */
-export function newerParts({ organisation }: Pick<Visit, "organisation">, person: UserId, id: string) {
+/** What is new for an open page that shows an older version. */
+export function newerThan(shown: number, { organisation }: Pick<Visit, "organisation">, person: UserId, id: string) {
   const document = readDocument(organisation, person, id);
   if (!document) return undefined;
   const { version, type, text, level } = document;
   const content = contentOf(type, text, mayEdit(level)).text;
-  return { version, parts: { ...savedParts({ organisation }, document), content } };
+  const overtaker = overtakerOf(organisation, id, shown);
+  return { version, parts: { ...savedParts({ organisation }, document), content }, overtaker };
 }
 
 /** Who has saved the document last, and when. */
@@ -96,7 +98,7 @@ function earlierVersions({ organisation }: Pick<Visit, "organisation">, document
 const restored = (isOvertaken: boolean) =>
   html`${i18n.t("已恢复上次没有保存的内容。")}${
     isOvertaken ? i18n.t("此后保存的版本可在历史版本中查看。") : ""
-  }<button type="button" class="link" data-do="forget">${i18n.t("放弃")}</button>`;
+  } <button type="button" class="link" data-do="forget">${i18n.t("放弃")}</button>`;
 
 /** Chats about this document whose window was minimised. */
 export const discussionsOf = ({ organisation }: Pick<Visit, "organisation">, person: Visitor["person"], id: string) =>

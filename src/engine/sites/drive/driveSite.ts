@@ -11,7 +11,7 @@ import { isDriveSwitchedOn } from "../../drive/state.ts";
 import { html, type Markup } from "../html.ts";
 import { proofData } from "../pageProofs.ts";
 import { forPeople, goTo, page, type Visit } from "../visit.ts";
-import { askingPage, discussionsOf, documentPage, newerParts, unsavedPart } from "./documentPage.ts";
+import { askingPage, discussionsOf, documentPage, newerThan, unsavedPart } from "./documentPage.ts";
 import { fileReply } from "./fileReply.ts";
 import { answerForm, SWITCHED_OFF } from "./requests.ts";
 
@@ -31,6 +31,9 @@ const said = () => ({
     "已保存。{a}刚才保存的内容没有丢失，可在历史版本中查看。",
   ),
   已保存: i18n.t("已保存"),
+  "{a}保存时没有看到这里原来的内容。它没有丢失，可在历史版本中查看。": i18n.t(
+    "{a}保存时没有看到这里原来的内容。它没有丢失，可在历史版本中查看。",
+  ),
 });
 
 /** The pages of the drive: folders, files and documents. */
@@ -45,7 +48,7 @@ export const driveSite = forPeople((visit, visitor) => {
     const document = access === "write" || access === "read" ? documentWith(organisation, asked("docid")) : undefined;
     // Its text may be long, and each open page asks every two seconds: so it is only read when there is a newer one.
     const isOld = document && asked("has") && document.version > Number(asked("has"));
-    const newer = isOld ? newerParts(visit, person, document.id) : undefined;
+    const newer = isOld ? newerThan(Number(asked("has")), visit, person, document.id) : undefined;
     const state = { access, discussions, name: document?.title, newer };
     return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(state) };
   }

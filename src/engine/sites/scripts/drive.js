@@ -268,13 +268,17 @@ if (title) {
 const isSelecting = () => !title && !getSelection().isCollapsed;
 const isUntouched = () => Boolean(editor) && !saving && !isChanged() && !isSelecting();
 
-/** Shows a newer version. The cursor stays between the same letters, the field as it was scrolled and sized. */
-function follow(newer) {
+/**
+ * Shows a newer version, and says so if its writer had not read the one that was here. The cursor stays between the same
+ * letters, the field as it was scrolled and sized.
+ */
+function follow({ overtaker, ...newer }) {
   const focused = document.activeElement;
   const { value: former, selectionStart, selectionEnd } = focused;
   const { scrollTop, style } = fieldNow() ?? {};
   show(newer);
   if (title) savedText = textNow();
+  if (overtaker) say(t("{a}保存时没有看到这里原来的内容。它没有丢失，可在历史版本中查看。", { a: overtaker }));
   const letter = fieldNow();
   if (letter) {
     letter.style.height = style.height;
@@ -306,13 +310,14 @@ async function look() {
   await turn;
   const formerName = nameShown();
   const address = new URL(`/cgi-bin/disk/state${location.search}`, location.href);
-  if (isUntouched()) address.searchParams.set("has", editor.dataset.version);
+  const shown = editor?.dataset.version;
+  if (isUntouched()) address.searchParams.set("has", shown);
   const answer = await read(address);
   const now = answer?.isDone && JSON.parse(answer.text);
   if (now && now.access !== access) {
     await inTurn(keepNow);
     if (isKept) return location.reload();
-  } else if (isUntouched() && now?.newer?.version > editor.dataset.version) follow(now.newer);
+  } else if (now?.newer && isUntouched() && shown === editor.dataset.version) follow(now.newer);
   const isNaming = !isNamed || document.activeElement === title || nameShown() !== formerName;
   if (heading && now?.name && now.name !== formerName && !isNaming) rename(now.name);
   if (now && discussions && now.discussions !== discussions.dataset.seen) {
