@@ -114,20 +114,24 @@ export function saveDocument(organisation: Organisation, person: UserId, id: str
 }
 
 /**
- * Who has saved without having read this version, so that the present one may lack what it says. Follows back on which
+ * Who has saved without having read this version, so that the present one lacks what it says. Follows back on which
  * version each is based.
  */
 export function overtakerOf(organisation: Reader, id: string, seen: number): string | undefined {
-  return organisation.row<{ name: string }>`
-    WITH RECURSIVE own AS (SELECT version, text, author, based_on FROM document_versions WHERE document = ${id}),
-    line AS (
-      SELECT own.* FROM own JOIN documents ON documents.id = ${id} AND documents.version = own.version
-      UNION SELECT own.* FROM own JOIN line ON own.version = line.based_on WHERE own.version > ${seen}
+  const present = documentWith(organisation, id)?.version ?? seen;
+  const overtaker = organisation.row<{ name: string; basedOn: number }>`
+    WITH RECURSIVE line AS (
+      SELECT version, author, based_on FROM document_versions WHERE document = ${id} AND version = ${present}
+      UNION
+      SELECT earlier.version, earlier.author, earlier.based_on FROM line
+      JOIN document_versions AS earlier ON document = ${id} AND earlier.version = line.based_on
+      WHERE earlier.version > ${seen}
     )
-    SELECT readable(name, english_name, hides) AS name FROM line JOIN people ON people.id = author
-    WHERE line.based_on < ${seen} AND NOT EXISTS (
-      SELECT 1 FROM own AS same JOIN own ON own.text = same.text AND own.version = ${seen}
-      WHERE same.version IN (line.based_on, (SELECT version FROM documents WHERE id = ${id})))`?.name;
+    SELECT readable(name, english_name, hides) AS name, based_on AS basedOn
+    FROM line JOIN people ON people.id = author WHERE based_on < ${seen}`;
+  const says = (version: number) => versionOf(organisation, id, version)?.text;
+  const isThere = overtaker && [overtaker.basedOn, present].some((version) => says(version) === says(seen));
+  return isThere ? undefined : overtaker?.name;
 }
 
 export const LONGEST_TITLE = 100;
