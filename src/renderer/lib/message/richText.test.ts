@@ -1,10 +1,11 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { PageForwardedMessage, PageMessage, RichTextItem } from "../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { buildBriefForForwardMsgs, getForwardMsgTitle } from "../messageAccess/briefs.ts";
+import { i18n } from "../translator.ts";
 import { userPool } from "../userPool.ts";
 import { getControlContent } from "./controlText.ts";
 import { getEmotionStrFromHtmlStr } from "./emotions.ts";
@@ -98,6 +99,19 @@ test.each([
   [{ ...group, conversationId: "O:5", name: "" } as ConversationRecord, "聊天记录"],
 ])("the title of a chat's record is %s", (conversation, expected) => {
   expect(getForwardMsgTitle(conversation, { name: "Bob" })).toBe(expected);
+});
+
+test("in English that title names people in letters that its readers know", () => {
+  userPool.set({ userId: "7" as UserId, name: "安", englishName: "Ann" } as UserRecord);
+  const memberList = [{ userId: "7" }, { userId: "8" }];
+  const conversation = { ...group, conversationId: "S:7_8", name: "安", memberList } as ConversationRecord;
+  i18n.locale = "en_US";
+  onTestFinished(() => {
+    i18n.locale = "zh_CN";
+  });
+  expect(getForwardMsgTitle(conversation, { userId: "8" as UserId, name: "鲍勃", englishName: "Bob" })).toMatch(
+    /Ann.*Bob/,
+  );
 });
 
 test.each<[what: string, message: Partial<PageMessage>, chat: string, history: string]>([

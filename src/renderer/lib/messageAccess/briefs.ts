@@ -4,7 +4,7 @@ import type { PageForwardedMessage, PageMessage } from "../../../bridge/pageMess
 import type { UserRecord } from "../../../bridge/people.ts";
 import { getUserIdFromSingleConv } from "../conversation/conversationNames.ts";
 import { isGroupConversation, isSingleConversation } from "../conversation/rules.ts";
-import { inConversation, userShowName, type Viewer } from "../conversation/userNames.ts";
+import { inConversation, latinName, readableName, userShowName, type Viewer } from "../conversation/userNames.ts";
 import * as is from "../message/kinds.ts";
 import { getAtagContent } from "../message/plainText.ts";
 import { formatMsgItem } from "../message/records.ts";
@@ -107,6 +107,7 @@ export function namesForTitle(conversation: ConversationRecord, peer: Partial<Us
   if (isGroupConversation(conversation)) return "";
   // In a single chat the other person's name may not be loaded yet.
   const other = getUserIdFromSingleConv(conversation, peer?.userId);
-  const name = conversation.name || (other && userPool.getCachedByUserId(other)?.name) || "";
-  return isSingleConversation(conversation) ? t("{a}和{b}", { a: name, b: peer?.name }) : name;
+  const known = other ? userPool.getCachedByUserId(other) : undefined;
+  const name = latinName(known) || conversation.name || known?.name || "";
+  return isSingleConversation(conversation) ? t("{a}和{b}", { a: name, b: readableName(peer) }) : name;
 }
