@@ -9,7 +9,7 @@ import { isMenuShown } from "./desktop.ts";
 import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { menuOf, tab } from "./frame.ts";
+import { choose, menuOf, tab } from "./frame.ts";
 import { click, movePointer, press } from "./input.ts";
 import { button, conversationsShow, DOMAIN, dialogPage, openSettings, PASSWORD, signIn } from "./signIn.ts";
 import { atSignIn, signedIn } from "./situations.ts";
@@ -122,6 +122,20 @@ test("after a return to the window, an element that was only clicked has no focu
   await page.waitForFunction(() => document.hasFocus() && document.querySelector(":focus"));
   expect(await page.locator(":focus-visible:not([contenteditable])").count()).toBe(0);
   await app.quit();
+});
+
+test("Enter in a dialog that was clicked beside its buttons answers it, and leaves the text box below as it is", async () => {
+  const { app, page } = await signedIn();
+  await rowOf(page, "午饭去哪吃").click();
+  await hasFocus(boxOf(page));
+  await press("a");
+  await rowOf(page, "午饭去哪吃").click({ button: "right" });
+  await choose(app, "清空聊天记录");
+  await page.getByRole("dialog").getByText("是否清空").click();
+  await press("Enter");
+  await hasFocus(boxOf(page));
+  await press("b");
+  await eventually(async () => expect(await textIn(page)).toBe("ab"));
 });
 
 test("undo works word by word; Tab leaves the empty text box, and Alt+H opens the history", async () => {
