@@ -532,6 +532,8 @@ test("questions of the drive's pages reach only the person's own client, and the
   askPerson(stored, LIN, name, {}, { kind: "send", documents: [docId] });
   await vi.waitFor(() => expect(lin.heard(name)).toHaveLength(1));
   expect(chen.heard(name)).toEqual([]);
+  const away = "20000004" as UserId;
+  expect(() => askPerson(stored, away, name, {}, { kind: "send", documents: [docId] })).toThrow("请先在客户端登录");
   await choose(chen, 0);
   await choose(lin, 0);
   await choose(lin, 0);

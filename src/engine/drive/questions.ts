@@ -2,9 +2,11 @@ import { randomUUID } from "node:crypto";
 import type { DriveCommands } from "../../bridge/commands/drive.ts";
 import type { DriveOrders, DriveQuestion, DriveQuestions, DriveRequest } from "../../bridge/drive.ts";
 import type { UserId } from "../../bridge/ids.ts";
+import { i18n } from "../../common/translator.ts";
+import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
-import type { Organisation } from "../data/organisation.ts";
+import type { Change, Organisation } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
 import { type Chosen, carryOut, type Outcome, type Purpose, refusalOf } from "./choices.ts";
 
@@ -30,7 +32,7 @@ export function askPerson<Name extends DriveQuestion>(
       INSERT INTO drive_questions (id, person, question, purpose)
       VALUES (${requestId}, ${person}, ${question}, ${JSON.stringify(purpose)})`;
     const push = { eventName: question, eventData: { data: { ...asked, requestId } } } as unknown as Push;
-    change.announce("pushTo", { userIds: [person], push });
+    tellClient(change, person, push);
   });
 }
 
@@ -41,7 +43,14 @@ export function sendOrder<Name extends keyof DriveOrders>(
   data: DriveOrders[Name]["data"],
 ): void {
   const push = { eventName, eventData: { data } } as unknown as Push;
-  organisation.commit((change) => change.announce("pushTo", { userIds: [person], push }));
+  organisation.commit((change) => tellClient(change, person, push));
+}
+
+/** Browsers outside show the drive's pages also while their person's client does not run: nobody would hear it then. */
+function tellClient(change: Change, person: UserId, push: Push): void {
+  const isRunning = change.row`SELECT 1 FROM presences WHERE person = ${person}`;
+  if (!isRunning) throw new Refusal(FAILED, i18n.t("请先在客户端登录"));
+  change.announce("pushTo", { userIds: [person], push });
 }
 
 interface HiddenDiscussion {

@@ -110,4 +110,5 @@ export function page({ organisation }: Visit, title: string, content: Markup, vi
 }
 
 const nameOf = (organisation: Organisation, { person }: Visitor) =>
-  organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${person}`?.name;
+  organisation.row<{ name: string }>`
+    SELECT readable(name, english_name, hides) AS name FROM people WHERE id = ${person}`?.name;
