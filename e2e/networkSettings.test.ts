@@ -54,6 +54,17 @@ test("a server entered by hand is used once it answers and the person has confir
   await main.getByPlaceholder("密码").waitFor();
 });
 
+test("whoever has only looked at them writes on in the field below", async () => {
+  const { app, page: main } = await withoutServer();
+  await main.getByRole("button", { name: "网络设置" }).click();
+  const page = await openSettings(app);
+  await press("Escape");
+  await isClosed(page);
+  await hasKeys(main);
+  await press("a", "b");
+  await eventually(async () => expect(await main.getByPlaceholder("请输入组织机构域").inputValue()).toBe("ab"));
+});
+
 test("a server chosen from a menu leads on to the sign-in", async () => {
   const { app } = await withoutServer();
   const page = await openSettings(app);
