@@ -4,14 +4,18 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { getLangResPath } from "../common/translator.ts";
-import { APP_SCHEME } from "./options.ts";
+import { APP_SCHEME, type StartOptions } from "./options.ts";
 
 export const DESKTOP_ENTRY = "kelvo.desktop";
 const ROOT = join(import.meta.dirname, "../..");
 
-/** Makes the desktop hand links of the app scheme to this program. */
-export function registerAppScheme(log: (text: string) => void): void {
-  const command = [process.execPath, join(import.meta.dirname, "main.js"), "--", "%u"];
+/**
+ * Makes the desktop hand links of the app scheme to this program. Its menu then starts the client too, and finds the
+ * organisation that this one uses.
+ */
+export function registerAppScheme({ organisationFile }: StartOptions, log: (text: string) => void): void {
+  const main = join(import.meta.dirname, "main.js");
+  const command = [process.execPath, main, "--organisation", organisationFile, "--", "%u"];
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local/share"), "applications");
   const entry = [
     "[Desktop Entry]",

@@ -97,7 +97,7 @@ export function serveDesktop(surroundings: Surroundings): void {
       return picture ? `data:image/png;base64,${picture.toString("base64")}` : "";
     },
   });
-  if (isPersonsOwn) registerAppScheme(log);
+  if (isPersonsOwn) registerAppScheme(options, log);
 }
 
 /**
