@@ -30,8 +30,8 @@ async function windowWith({ pages }: App, selector: string): Promise<Page> {
   });
 }
 
-async function chooseColleague(app: App): Promise<void> {
-  const selector = await windowWith(app, "h1:text('转发到')");
+async function chooseColleague(app: App, title: string): Promise<void> {
+  const selector = await windowWith(app, `h1:text('${title}')`);
   await look(selector, "selector");
   await selector.getByRole("combobox").and(selector.locator(":focus")).waitFor();
   await selector.keyboard.type(COLLEAGUE);
@@ -77,7 +77,7 @@ test("a document can be written in its page, sent to a chat and discussed beside
   }`);
 
   await document.click("[data-do=send]");
-  await chooseColleague(app);
+  await chooseColleague(app, "转发到");
   await openChat(page, TOGETHER);
   await messages(page).getByText("割接顺序").first().waitFor();
   // Whoever gets it reads what its writer saw.
@@ -87,7 +87,7 @@ test("a document can be written in its page, sent to a chat and discussed beside
   expect(readDocument(stored, LIN, id)?.text).toContain("写到一半");
 
   await document.click("[data-do=discuss]");
-  await chooseColleague(app);
+  await chooseColleague(app, "发起讨论");
   const talk = await windowWith(app, "#mini_message_context");
   await field(talk).fill("顺序对吗");
   await look(talk, "talk");

@@ -84,9 +84,12 @@ export interface DriveQuestions {
   };
   /** Chats to which several documents are sent. */
   "cabora/kelvo_forwardDocumentsToKelvo": { asked: object; answer: { selectedConversations: string[] } };
-  /** Chats to which one document is sent. `from` "headerbar": the person has clicked at the top of its page. */
+  /**
+   * Chats to which one document is sent, or in which it is discussed. `from` "headerbar": the person has clicked at the
+   * top of its page.
+   */
   "cabora/kelvo_showForwardDialogForNotaros": {
-    asked: ScreenPoint & { from: string; docId: string };
+    asked: ScreenPoint & { from: string; docId: string; title?: string };
     answer: { selectedConversations: string[] };
   };
 }

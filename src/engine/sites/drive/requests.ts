@@ -87,7 +87,7 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
     }
     case "discuss": {
       const purpose = { kind: "discuss", document: docId, at } as const;
-      const asked = { ...point, from: "", docId };
+      const asked = { ...point, from: "", docId, title: i18n.t("发起讨论") };
       askPerson(organisation, person, "cabora/kelvo_showForwardDialogForNotaros", asked, purpose);
       return undefined;
     }

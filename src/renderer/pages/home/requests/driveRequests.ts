@@ -164,11 +164,11 @@ async function chooseChatsForDocuments(asked: DriveRequest<"cabora/kelvo_forward
 }
 
 async function chooseChatsForOne(asked: DriveRequest<"cabora/kelvo_showForwardDialogForNotaros">): Promise<void> {
-  const { positionX, positionY, from, docId } = asked.data;
+  const { positionX, positionY, from, docId, title } = asked.data;
   const offset = from === "headerbar" ? BELOW_HEADER : { x: 0, y: 0 };
   const place = { x: positionX + offset.x, y: positionY + offset.y };
   const chats = await chooseForPage<ConversationRecord[]>((cbChannel) =>
-    windowManager.showMiniChatSelector({ ...place, cbChannel, option: FOR_DOCUMENTS, docId }),
+    windowManager.showMiniChatSelector({ ...place, cbChannel, option: FOR_DOCUMENTS, docId, title }),
   );
   answer("cabora/kelvo_showForwardDialogForNotaros", asked, { selectedConversations: conversationIds(chats) });
 }
