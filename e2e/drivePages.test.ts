@@ -232,6 +232,10 @@ test("entries copied in a folder of the drive can be pasted into a message, and 
     cells[cells.length - 1].focus();
     document.execCommand("insertText", false, "备用");
   }`);
+  await folder.read(`{
+    const { x, y } = document.activeElement.getBoundingClientRect();
+    if (document.elementFromPoint(x + 9, y + 9) !== document.activeElement) throw new Error("Something covers it");
+  }`);
   await folder.click("table.sheet tr:nth-child(8) input");
   await folder.click("form#document button");
   await folder.read(`if (document.querySelector("#notice").textContent !== "已保存") throw new Error()`);

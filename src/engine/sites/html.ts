@@ -49,6 +49,8 @@ const STYLE = new Markup(`
   form#document { max-width: none }
   #content { display: contents }
   .bar { display: flex; position: sticky; bottom: 0; gap: 14px; align-items: center; padding: 10px 0; background: #f6f8f7 }
+  /* Else whoever writes at the end of a long text writes behind the bar. */
+  :root:has(.bar) { scroll-padding-bottom: 80px }
   .bar button { flex: none }
   .bar:has(> #notice:only-child:empty) { padding: 0 }
   select { justify-self: start; padding: 4px 8px; border: 1px solid #aebbb8; border-radius: 6px; background: #fff; font: inherit }
