@@ -214,6 +214,18 @@ test.each<[string, string, Use]>([
       await hasKeys(page);
     },
   ]),
+  ["a link, which a space opens otherwise", GROUP, (page) => messages(page).getByText("例会纪要").click()],
+  [
+    "a picture, and a look at it",
+    "文件传输助手",
+    async (page, app) => {
+      await messages(page).locator(".picture").last().dblclick();
+      const viewer = await pageOf(app, "图片预览");
+      await hasKeys(viewer);
+      await press("Escape");
+      await hasKeys(page);
+    },
+  ],
   [
     "a new name for the group",
     GROUP,

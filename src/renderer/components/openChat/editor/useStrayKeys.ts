@@ -1,6 +1,7 @@
 import { onScopeDispose } from "vue";
 import { commandKey, isForInputMethod } from "../../../lib/keyboard.ts";
 import { topDialog } from "../../../lib/topLayer.ts";
+import { isCard } from "../../messages/cards/contract.ts";
 
 const MESSAGES = "[role=log]";
 const MEMBERS = "[role=tree]";
@@ -17,9 +18,9 @@ const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "Con
  * Lets people write after a click beside the text box, by giving it the focus when the click ends, or when the dialog,
  * card or window closes that it has opened. It cannot wait for the first letter, because an input method would miss that
  * one. Keys that the messages or members use are passed back to them, until the text box gets the focus in another way:
- * then the returned function has to be called.
+ * then the returned function has to be called. Whoever is in the middle of a sentence opens nothing with a space.
  */
-export function useStrayKeys(isInSight: () => boolean, focus: () => void): () => void {
+export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWriting: () => boolean): () => void {
   /** The list, or the element outside of them, on which a mouse button is held. */
   let clicked: Element | null = null;
   /** The one on which it was released, until the click has ended. */
@@ -50,7 +51,9 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
   /** Selected text, dialogs and buttons keep the focus. */
   function focusTextBox(list: HTMLElement): void {
     if (!isInSight() || topDialog() || getSelection()?.isCollapsed === false) return;
-    if (!hasFocus(list) && !isTextBox(document.activeElement)) return;
+    // A card keeps the focus after a click, and opens by keys, unless somebody has only looked at it while writing.
+    const isLeft = hasFocus(list) || (isWriting() && isCard(document.activeElement));
+    if (!isLeft && !isTextBox(document.activeElement)) return;
     focus();
     listLeft = list;
   }
@@ -99,7 +102,8 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void): () =>
     if (event.key === "Tab") isLedByPointer = false;
     if (released && isTextBox(event.target)) clickEnded(); // on a busy page the key comes before the timer
     if (!listLeft || SILENT_KEYS.has(event.key)) return;
-    if (!isForInputMethod(event) && isTextBox(event.target) && isOfList(event, listLeft)) {
+    const isText = isForInputMethod(event) || (event.key === " " && isWriting());
+    if (!isText && isTextBox(event.target) && isOfList(event, listLeft)) {
       listWithKeyDown = listLeft;
       handBack(event, listLeft, new KeyboardEvent(event.type, event));
     } else listLeft = undefined;
