@@ -59,6 +59,7 @@ test("a page can create a group and send a link there, if the person agrees", as
   };
   expect(await choose("取消")).toEqual({ errMsg: "sendAppMessage:cancel" });
   expect(await choose("确认")).toEqual({ errMsg: "sendAppMessage:ok" });
+  await window.getByText("已转发").waitFor();
   await messages(page).filter({ hasText: "报价" }).waitFor();
 });
 

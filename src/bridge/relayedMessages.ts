@@ -20,6 +20,8 @@ export interface RelayedMessages {
   /** Sends the file to each of these chats. The asking window shows the result. */
   sendLogMessage: [targets: ChatTarget[], path: string, asker: WindowId];
   sendLogMessage_showChatListPicker: [path: string];
+  /** Sends the link to each of these chats. The asking window shows the result, or the main one if none is named. */
+  webViewSendMessage: [targets: ChatTarget[], link: OutgoingLink, asker?: WindowId];
   showNoNetworkTips: [];
   /** Opens a chat with these people. The list includes the person who is signed in. */
   newConversitionByUserCard: [userIds: UserId[]];
@@ -32,7 +34,6 @@ export interface RelayedMessages {
 
   jsOpenEnterpriseApp: [app: { agentid?: number | string }];
   createGroupChatClick: [users: Pick<UserRecord, "userId">[]];
-  webViewSendMessage: [targets: ChatTarget[], link: OutgoingLink];
   /** Shows a place in the directory. */
   goToContact: [jump: ContactJump];
   /** Opens the page above everything else in the main window. */
@@ -48,6 +49,7 @@ export const relayedMessages = [
   "pasteMsg",
   "sendLogMessage",
   "sendLogMessage_showChatListPicker",
+  "webViewSendMessage",
   "showNoNetworkTips",
   "newConversitionByUserCard",
   "dragDropToConvIdFinish",
@@ -62,7 +64,6 @@ export const relayedMessages = [
 export const showingMessages = [
   "jsOpenEnterpriseApp",
   "createGroupChatClick",
-  "webViewSendMessage",
   "goToContact",
   "openWebPrompt",
 ] as const satisfies (keyof RelayedMessages)[];

@@ -26,7 +26,7 @@ const tell = (name: string, ...args: unknown[]) => table.message({ window: works
 test.each([
   ["as it is", "sendLogMessage", ["a", "b"], false, [["sendLogMessage", "a", "b"]]],
   ["under another name, and by whom", "forwordMessageToChat", [[1]], false, [["forwordMessageWithItems", [1], 2]]],
-  ["to be seen there", "webViewSendMessage", ["a", "b"], true, [["webViewSendMessage", "a", "b"]]],
+  ["to be seen there", "goToContact", ["a"], true, [["goToContact", "a"]]],
   [
     "in two steps",
     "resetCurrentConversation",

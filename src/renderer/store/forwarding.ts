@@ -110,8 +110,11 @@ export async function forwardFile(file: OutgoingFile): Promise<boolean> {
   return deliver(await chooseChats({ option: { filterDismissedGroup: true } }), [sending({ file })]);
 }
 
-export const sendLink = async (targets: readonly ChatTarget[], link: OutgoingLink): Promise<boolean> =>
-  deliver(await chatsOf(targets), [sendingLink(link)]);
+export const sendLink = async (
+  targets: readonly ChatTarget[],
+  link: OutgoingLink,
+  asker?: WindowId,
+): Promise<boolean> => deliver(await chatsOf(targets), [sendingLink(link)], { asker });
 
 /** Forwards to chats that were chosen in another window. As long as that window is open, it shows the result. */
 export async function forwardTo(

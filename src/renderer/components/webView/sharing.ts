@@ -1,5 +1,5 @@
 import type { OutgoingLink } from "../../../bridge/commands/message.ts";
-import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { ipcGetCurrentWinId, ipcSend } from "../../../bridge/pageHelpers.ts";
 import { chooseChats } from "../../store/chatChoice.ts";
 
 /** Answers false when no chat was chosen. */
@@ -7,6 +7,6 @@ export async function sendToChats(link: () => Promise<OutgoingLink>): Promise<bo
   const chats = await chooseChats({ option: { filterDismissedGroup: true } });
   if (chats.length === 0) return false;
   const targets = chats.map(({ conversationId }) => ({ conversationId }));
-  ipcSend("webViewSendMessage", targets, await link());
+  ipcSend("webViewSendMessage", targets, await link(), await ipcGetCurrentWinId());
   return true;
 }
