@@ -48,7 +48,9 @@ test("only one voice message plays at a time, and it counts as heard from then o
   await plays(second, true);
   await bubble(second).click();
   await plays(second, false);
-  await bubble(short).focus();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Tab");
+  await eventually(async () => expect(await bubble(short).evaluate((button) => button.matches(":focus"))).toBe(true));
   await page.keyboard.press("Space");
   await becomesHeard(short);
   await plays(short, false); // it has been played to its end

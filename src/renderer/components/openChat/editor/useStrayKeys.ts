@@ -99,7 +99,8 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
   }
 
   function keyPressed(event: KeyboardEvent): void {
-    if (event.key === "Tab") isLedByPointer = false;
+    // Arrow keys lead from message to message, and to the buttons in them.
+    if (event.key === "Tab" || (event.target instanceof Element && event.target.closest(LISTS))) isLedByPointer = false;
     if (released && isTextBox(event.target)) clickEnded(); // on a busy page the key comes before the timer
     if (!listLeft || SILENT_KEYS.has(event.key)) return;
     const isText = isForInputMethod(event) || (event.key === " " && isWriting());
