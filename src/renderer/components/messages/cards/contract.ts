@@ -38,11 +38,7 @@ export function partAt(message: PageMessage, { target }: Event): PageMessage {
   return article ? { ...message, articleIndex: Number(article.dataset.article) } : message;
 }
 
-const MARKER = "markId:";
-
 /**
  * The id of a card's element, by which lists find a message after a jump. Messages in a record also have their number.
  */
-export const markerOf = ({ messageId, fileIndex }: PageMessage): string => `${MARKER}${messageId}${fileIndex ?? ""}`;
-
-export const isCard = (element: Element | null): boolean => element?.id.startsWith(MARKER) === true;
+export const markerOf = ({ messageId, fileIndex }: PageMessage): string => `markId:${messageId}${fileIndex ?? ""}`;

@@ -1,7 +1,6 @@
 import { onScopeDispose } from "vue";
 import { commandKey, isForInputMethod } from "../../../lib/keyboard.ts";
 import { topDialog } from "../../../lib/topLayer.ts";
-import { isCard } from "../../messages/cards/contract.ts";
 
 const MESSAGES = "[role=log]";
 const MEMBERS = "[role=tree]";
@@ -9,6 +8,7 @@ const LISTS = `:is(${MESSAGES}, ${MEMBERS})`;
 /** What opens above the page has the keys until it closes. */
 const ABOVE = ":is(dialog, [role=dialog], [popover])";
 const BUTTONS = `button:not(${ABOVE} *, [role=listbox] *)`;
+const IN_CARD = "[data-card] *";
 /** Keys that scroll the messages, open the picked one, or move the focus. Enter is not among them: it sends. */
 const KEYS_OF_LISTS = new Set([" ", "Tab", "ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End"]);
 /** Keys that write nothing by themselves. */
@@ -18,7 +18,8 @@ const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "Con
  * Lets people write after a click beside the text box, by giving it the focus when the click ends, or when the dialog,
  * card or window closes that it has opened. It cannot wait for the first letter, because an input method would miss that
  * one. Keys that the messages or members use are passed back to them, until the text box gets the focus in another way:
- * then the returned function has to be called. Whoever is in the middle of a sentence opens nothing with a space.
+ * then the returned function has to be called. A card keeps the focus and opens by keys, unless somebody has only looked
+ * at it in the middle of a sentence.
  */
 export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWriting: () => boolean): () => void {
   /** The list, or the element outside of them, on which a mouse button is held. */
@@ -51,9 +52,9 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
   /** Selected text, dialogs and buttons keep the focus. */
   function focusTextBox(list: HTMLElement): void {
     if (!isInSight() || topDialog() || getSelection()?.isCollapsed === false) return;
-    // A card keeps the focus after a click, and opens by keys, unless somebody has only looked at it while writing.
-    const isLeft = hasFocus(list) || (isWriting() && isCard(document.activeElement));
-    if (!isLeft && !isTextBox(document.activeElement)) return;
+    const { activeElement } = document;
+    const isLeft = hasFocus(list) || (activeElement?.matches(IN_CARD) && isWriting());
+    if (!isLeft && !isTextBox(activeElement)) return;
     focus();
     listLeft = list;
   }
@@ -62,7 +63,8 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
   function leaveButton(): void {
     const { activeElement, body } = document;
     const isNowhere = activeElement === body && getSelection()?.isCollapsed !== false;
-    if (isLedByPointer && isInSight() && !topDialog() && (isNowhere || activeElement?.matches(BUTTONS))) focus();
+    const isAtButton = activeElement?.matches(BUTTONS) && (isWriting() || !activeElement.matches(IN_CARD));
+    if (isLedByPointer && isInSight() && !topDialog() && (isNowhere || isAtButton)) focus();
   }
 
   /** Dialogs, cards and searches give the focus back to the button that has opened them. */
