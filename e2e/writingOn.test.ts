@@ -96,7 +96,7 @@ test.each<[string, Use]>([
   ["a name from a member's menu", (page, app) => chooseAt(member(page, "何静怡"), app, "@何静怡")],
   [
     "a name from a sender's menu",
-    (page, app) => chooseAt(messages(page).getByText("何静怡", { exact: true }).last(), app, "@何静怡"),
+    (page, app) => chooseAt(messages(page).getByText("许文博", { exact: true }).last(), app, "@许文博"),
   ],
   ["a quotation", (page, app) => chooseAt(messages(page).getByText("已改").last(), app, "引用")],
   [

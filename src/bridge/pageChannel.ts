@@ -32,14 +32,17 @@ export function openPageChannel(): PageChannel {
       call(listener, args);
     }
   };
-  /** Some answers come as messages of their own, which are listened for once. */
-  const isAnswer = ({ name }: News) => listeners.get(name)?.some(({ once }) => once);
+  /**
+   * Some answers come as messages of their own, which are listened for once. What was typed for a page before it had the
+   * keys has to be there before the next key.
+   */
+  const cannotWait = ({ name }: News) => name === "typedAhead" || listeners.get(name)?.some(({ once }) => once);
   const hear = (text: string) => {
     const message = fromText(text) as FromHost;
     if ("answer" in message) {
       waiting.get(message.answer)?.(message);
       waiting.delete(message.answer);
-    } else if (early && !isAnswer(message)) early.push(message);
+    } else if (early && !cannotWait(message)) early.push(message);
     else tell(message);
   };
   Object.defineProperty(globalThis, FROM_HOST, { value: unpackingInOrder(hear) });
