@@ -140,6 +140,7 @@ export async function renewedApp(env: AppOptions["env"], fill: (dataDir: string)
       const size: [number, number] = [width, height];
       await ipcInvoke("invoke_main_window", { setResizable: true, setMinimumSize: size, setSize: size, center: [] });
       await ipcInvoke("invoke_main_window", "show");
+      while (!(await ipcInvoke("invoke_main_window", "isFocused"))); // as at a start, when somebody waits for it
       await ipcInvoke("prepare_window");
     },
     [Object.entries(SHARED_AT_START), SIGN_IN_SIZE] as const,

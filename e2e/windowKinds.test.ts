@@ -1,6 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { open } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
+import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { withoutServer } from "./situations.ts";
 
@@ -75,6 +76,9 @@ const kinds: Record<string, Kind[]> = {
 
 test.each(Object.entries(kinds))("windows %s open with their title, size and place, and close", async (_, kinds) => {
   const { page } = await withoutServer();
+  // Windows of calls close by themselves once their call is over.
+  await ask(page, "debug/disturb", { command: "voip/getCurrentRoom", code: 0 });
+  onTestFinished(async () => void (await ask(page, "debug/disturb", { command: "voip/getCurrentRoom", times: 0 })));
   const main = await eventually(async () => (await listWindows())[0]!.id);
   const others = async () => (await listWindows()).filter(({ id }) => id !== main);
   for (const [operation, options, title, width, height, left, top] of kinds) {

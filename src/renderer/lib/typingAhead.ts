@@ -88,15 +88,35 @@ async function hasKeys(window: WindowId): Promise<void> {
   }
 }
 
-/** Takes what was typed for a field of this window before it had the keys. */
+/** Where this window's first key goes when it gets the keys. A field that comes later is empty then. */
+let firstKey: { field: Element | null; at: number } | undefined;
+globalThis.addEventListener?.("focus", () => {
+  const { activeElement: field } = document;
+  firstKey = { field, at: isTextField(field) ? (field.selectionStart ?? 0) : 0 };
+});
+
+const isTextField = (element: Element | null): element is HTMLInputElement | HTMLTextAreaElement =>
+  element?.matches(TEXT_FIELDS) === true;
+
+/** Takes what was typed for a field of this window before it had the keys. The field may have the next letters already. */
 export function takeFromWindow(sent: TypedAhead): void {
   const typed = sent.map((one) =>
     typeof one === "string" ? one : new KeyboardEvent("keydown", { ...one, bubbles: true, cancelable: true }),
   );
   // On a busy machine this window does not know yet what it is to show.
   if (!awaited.value && document.activeElement === document.body) leadToField(async () => true);
+  const { activeElement: field } = document;
   if (awaited.value) awaited.value.typed.unshift(...typed);
-  else if (document.activeElement?.matches(TEXT_FIELDS)) enter(typed);
+  else if (isTextField(field)) enterBefore(typed, field);
+}
+
+async function enterBefore(typed: Awaited["typed"], field: HTMLInputElement | HTMLTextAreaElement): Promise<void> {
+  const behind = field.value.length - (field.selectionEnd ?? 0);
+  const at = firstKey?.field === field ? firstKey.at : 0;
+  field.setSelectionRange(at, at);
+  await enter(typed);
+  const end = field.value.length - behind;
+  field.setSelectionRange(end, end);
 }
 
 /**
