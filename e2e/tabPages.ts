@@ -16,12 +16,13 @@ export async function show(page: Page, url: string): Promise<void> {
   }, url);
 }
 
-/**
- * Clicks into the web page that the window shows, which then has the keyboard focus. It takes no clicks before it has
- * been painted.
- */
+/** The browser drops clicks into a page that it has only just begun to show. On a quiet machine tests are that quick. */
+const TAKES_CLICKS_AFTER_MS = 700;
+
+/** Clicks into the web page that the window shows, which then has the keyboard focus. */
 export async function clickIn(page: Page, site: TalkingSite, path: string, title = "Kelvo"): Promise<void> {
-  await site.run(path, "new Promise((seen) => requestAnimationFrame(() => setTimeout(seen, 50)))");
+  const isShown = `new Promise((seen) => requestAnimationFrame(() => setTimeout(seen, ${TAKES_CLICKS_AFTER_MS})))`;
+  await site.run(path, isShown);
   const place = (await page.locator(".web-view:not(.hidden)").boundingBox())!;
   const { bounds } = await theWindow(title);
   await site.run(
