@@ -164,6 +164,7 @@ function apply(change: Change, applicant: UserId, wanted: Wanted, reason: string
     },
   };
   const wording: Wording = {
+    title: { text: "{name}", person: applicant },
     description: { text: "申请访问“{a}”", values: { a: wanted.name } },
     approveText: { text: "允许" },
     ...Object.fromEntries(levels.map(([, text], place) => [`menus.${place}.text`, { text }])),

@@ -254,7 +254,11 @@ test("somebody without access can ask, the owner decides once, and both cards sh
   await lin.ask("profile/setPreferedLanguage", { lang: "zh_CN" });
   expect(inEnglish.messages).toMatchObject([
     { finishInfo: "Approved: Can edit" },
-    { buttons: [{ name: "Decline" }, { name: "Approve" }], extraInfo: { detailItems: [{ key: "File" }, {}] } },
+    {
+      title: "Ruotong Zhou",
+      buttons: [{ name: "Decline" }, { name: "Approve" }],
+      extraInfo: { detailItems: [{ key: "File" }, {}] },
+    },
   ]);
 
   // A smaller copy of a picture, made while he still had access.
@@ -515,7 +519,8 @@ test("new documents are created in the chosen folder, or in the own space if tha
   expect(() => nameDocument(stored, ZHOU, docId, "别的")).toThrow("没有编辑权限");
   const { docItems } = await lin.ask("cabora/fetchNotaroList", { category: 0 });
   expect(docItems).toContainEqual(expect.objectContaining({ docId, docTitle: "预算 2027" }));
-  remove(stored, LIN, item!.fileId);
+  // Two people may delete it at once.
+  for (const _ of "12") remove(stored, LIN, item!.fileId);
   expect(await path()).toBe("我的空间");
 });
 
@@ -569,7 +574,9 @@ test("a minimised discussion is offered on the document's page until it is opene
   await letIn(browser, lin, page);
   expect((await browser.open(page)).text).toContain("和陈志远讨论");
   const press = (what: string, more = {}) => browser.open(page, { do: what, ...more });
-  await press("talk");
+  // The page still names him when somebody else has saved since.
+  saveDocument(stored, LIN, docId, { text: "改了一处", readAs: 1 });
+  await press("talk", { person: CHEN });
   await vi.waitFor(() => expect(lin.heard("cabora/kelvo_openDiscussWindow")).toHaveLength(1));
   expect(lin.heard("cabora/kelvo_openDiscussWindowWithUser")).toMatchObject([{ data: { docId, userId: CHEN } }]);
   const { conversationId } = lin.heard("cabora/kelvo_openDiscussWindow")[0]!.data;

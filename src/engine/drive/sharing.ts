@@ -95,9 +95,8 @@ export function mention(
 /** Deletes an item and everything below it. Messages that refer to it show that it was deleted. */
 export function remove(organisation: Organisation, me: UserId, place: string): void {
   organisation.commit((change) => {
-    if (!itemWith(change, place) || !mayEdit(levelAt(change, me, place))) {
-      throw new Refusal(FAILED, i18n.t("没有编辑权限"));
-    }
+    if (!itemWith(change, place)) return; // a colleague was quicker
+    if (!mayEdit(levelAt(change, me, place))) throw new Refusal(FAILED, i18n.t("没有编辑权限"));
     removeItem(change, place);
   });
 }

@@ -36,8 +36,8 @@ export function documentPage({ address, organisation }: Visit, { person }: Visit
 ${old && html`<p class="note">${i18n.t("{a} 保存于 {b}", { a: old.authorName, b: timeOf(old.saved) })}</p>${plain(old.text)}`}`;
   }
 
-  const button = (what: string, label: string) =>
-    html`<button type="button" class="second" data-do="${what}" data-document="${id}">${label}</button> `;
+  const button = (what: string, label: string, more: Markup = html``) =>
+    html`<button type="button" class="second" data-do="${what}" data-document="${id}" ${more}>${label}</button> `;
   const card = driveCardText({ documents: [id], files: [] });
   const { text, readAs } = unsaved ?? { text: document.text, readAs: version };
   // Browsers would restore the text of an earlier visit, which people would take for the newest one.
@@ -47,7 +47,7 @@ ${old && html`<p class="note">${i18n.t("{a} 保存于 {b}", { a: old.authorName,
   return html`<h1 draggable="true" data-card="${card}">${name}</h1>
 <p id="saved" class="note">${lastSaved(document)}</p>
 <nav>${button("send", i18n.t("发送到聊天"))}${button("mention", i18n.t("提醒同事"))}${button("discuss", i18n.t("发起讨论"))}
-${author === person ? "" : button("talk", i18n.t("和{a}讨论", { a: authorName }))}${button("hide", i18n.t("收起讨论"))}${button("close", i18n.t("结束讨论"))}
+${author === person ? "" : button("talk", i18n.t("和{a}讨论", { a: authorName }), html`data-person="${author}"`)}${button("hide", i18n.t("收起讨论"))}${button("close", i18n.t("结束讨论"))}
 <button type="button" class="second" data-do="copied" data-card="${card}">${i18n.t("复制")}</button></nav>
 <p id="discussions">${discussionsOf({ organisation }, person, id)}</p>
 <form id="document" autocomplete="off" data-id="${id}" data-version="${readAs}" ${unsaved && html`data-restored`}>

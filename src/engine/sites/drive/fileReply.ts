@@ -31,7 +31,7 @@ export async function fileReply(visit: Visit, visitor: Visitor, id: string): Pro
     const headers = {
       "Content-Type": "application/octet-stream",
       "Content-Length": String(size),
-      "Content-Disposition": `attachment; filename*=UTF-8''${encodeURIComponent(name.toWellFormed())}`,
+      "Content-Disposition": `attachment; filename*=UTF-8''${encodeURIComponent(name.toWellFormed()).replaceAll("'", "%27")}`,
     };
     // An open file can be read to its end although it was deleted.
     return { headers, body: (await open(path)).createReadStream() };

@@ -4,7 +4,14 @@ import { i18n } from "../../../common/translator.ts";
 import { FAILED, Refusal } from "../../answers.ts";
 import { provideSingleChat } from "../../conversation/creating.ts";
 import { askForDocument } from "../../drive/applications.ts";
-import { forgetUnsaved, keepUnsaved, nameDocument, openDocument, saveDocument } from "../../drive/documents.ts";
+import {
+  forgetUnsaved,
+  keepUnsaved,
+  nameDocument,
+  openDocument,
+  saveDocument,
+  versionsOf,
+} from "../../drive/documents.ts";
 import { askPerson, forgetHidden, sendOrder } from "../../drive/questions.ts";
 import { remove } from "../../drive/sharing.ts";
 import { isDriveSwitchedOn } from "../../drive/state.ts";
@@ -95,13 +102,15 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
     case "talk": {
       const document = openDocument(organisation, person, docId);
       if (!document) return undefined;
+      // The button still names whoever had saved last when the page was opened.
+      const { author } = versionsOf(organisation, docId).find(({ author }) => author === given("person")) ?? document;
       // Clients do nothing on this request. The next one opens the chat.
       sendOrder(organisation, person, "cabora/kelvo_openDiscussWindowWithUser", {
         ...point,
         docId,
-        userId: document.author,
+        userId: author,
       });
-      const conversationId = organisation.commit((change) => provideSingleChat(change, person, document.author));
+      const conversationId = organisation.commit((change) => provideSingleChat(change, person, author));
       const data = { ...point, isBottomRightPosition: false, conversationId, docId };
       sendOrder(organisation, person, "cabora/kelvo_openDiscussWindow", data);
       return undefined;
