@@ -76,6 +76,8 @@ test("somebody whom others try to reach is invited once to authorise, and does s
     throw new Error("Nobody is invited");
   });
   expect(await guard(page)).toBe(2);
+  // Whoever is typing goes on.
+  expect(await invitation.evaluate(() => ipcInvoke("invoke_current_window", "isFocused"))).toBe(false);
   await button(invitation, "授权").click();
   await page.getByRole("dialog", { name: "授权" }).getByText("授权以使用外部沟通").waitFor();
   await eventually(() => expect(invitation.isClosed()).toBe(true));

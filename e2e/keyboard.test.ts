@@ -1,10 +1,11 @@
 /** Signing in, writing and calling with nothing but the display's own keyboard. */
 import { execFileSync } from "node:child_process";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Locator } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { startApp, WITH_RESERVE } from "./app.ts";
-import { createGroup, listOf, messages, openChat, TOGETHER } from "./chatting.ts";
-import { hasKeys, openHistory, theWindow } from "./childWindows.ts";
+import { createGroup, listOf, messages, openChat, TOGETHER, tell } from "./chatting.ts";
+import { hasKeys, open, openHistory, theWindow } from "./childWindows.ts";
 import { isMenuShown } from "./desktop.ts";
 import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
@@ -78,7 +79,9 @@ test("signing in, opening a chat, writing, signing out and quitting work by keyb
 
   // The sign-in page appears below the dialog with the reason.
   await ask(page, "debug/pushEvent", { eventName: "profile/logoutOkEnd", eventData: { reason: 1 } });
-  await hasFocus(button(await dialogPage(app), "确定"));
+  const reason = await dialogPage(app);
+  await hasKeys(reason);
+  await goTo(button(reason, "确定"), "Tab"); // it came unasked, so its button does not have the keys yet
   await password.waitFor({ state: "attached" });
   // The page is ready before its window gets the keyboard focus.
   await eventually(async () => {
@@ -136,6 +139,17 @@ test("Enter in a dialog that was clicked beside its buttons answers it, and leav
   await hasFocus(boxOf(page));
   await press("b");
   await eventually(async () => expect(await textIn(page)).toBe("ab"));
+});
+
+test("a dialog that comes unasked leaves the keys to the window in which somebody may be writing", async () => {
+  const { page } = await signedIn();
+  const focused = () => page.evaluate(() => ipcInvoke("get_cur_window"));
+  const other = await open(page, "showSettingWin");
+  await eventually(async () => expect(await focused()).toBe(other));
+  await tell(page, "droppedFromCall", { roomId: "1", isVideo: false });
+  await page.getByText("连接中断，通话已结束。").waitFor();
+  await sleep(500);
+  expect(await focused()).toBe(other);
 });
 
 test("undo works word by word; Tab leaves the empty text box, and Alt+H opens the history", async () => {

@@ -1,7 +1,9 @@
 /** The engine ends the session while different pages are open. */
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { field, openChat, TOGETHER } from "./chatting.ts";
+import { hasKeys } from "./childWindows.ts";
 import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -27,12 +29,17 @@ test("after a forced sign-out the reason is shown, and drafts are kept for the s
   await page.keyboard.type("half a thought");
   await endSession(page, 1, "登录已过期");
 
-  await (await dialogPage(app)).getByText("登录已过期").waitFor();
+  const dialog = await dialogPage(app);
+  await dialog.getByText("登录已过期").waitFor();
   await eventually(async () => {
     const windows = (await listWindows()).map(({ bounds }) => bounds).sort((one, other) => one.width - other.width);
     expect(windows.map(({ width }) => width)).toEqual([300, 400]);
     expect(windows[1]!.x).toBe(windows[0]!.x - 50);
   });
+  await hasKeys(dialog);
+  await press(..."xiang fa", "Enter"); // whoever writes on has not read it
+  await sleep(300);
+  expect(await button(dialog, "确定").isVisible()).toBe(true);
   await eventually(async () => {
     await press("Escape");
     expect(await page.locator("dialog").count()).toBe(0);

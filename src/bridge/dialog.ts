@@ -22,6 +22,11 @@ export interface DialogOptions {
   checkText?: string;
   showClose?: Flag;
   showMask?: Flag;
+  /**
+   * Nobody has asked for the dialog, and somebody may be writing. So no button has the keys, another program keeps them,
+   * and no other dialog goes away for it, nor this one for others.
+   */
+  isUnasked?: boolean;
   /** The dialog stays open after an answer. */
   forceVisible?: Flag;
   /**

@@ -39,6 +39,8 @@ export interface PageWindow {
   /** For windows without a frame. The corners stay round when the size changes. */
   roundCorners(radius: number): void;
   setAlwaysOnTop(on: boolean): void;
+  /** Marks the window's entry in the task bar until somebody turns to the window. */
+  flashFrame(on: boolean): void;
   moveTop(): void;
   loadURL(url: string): void;
   reload(): void;

@@ -106,7 +106,7 @@ export function serveDialogWindow({ shell, table, displays }: Surroundings): Ask
 
   /** The question is mostly about the window that asks. */
   function bringForward({ asker, options }: Question): void {
-    if (!options.isAboutOther) asker.focus();
+    if (!options.isAboutOther && !asker.isFocused()) asker.focus();
   }
 
   function withdraw(question: Question): void {

@@ -130,7 +130,7 @@ export const windowKinds = {
   profile: { type: WindowType.profile, width: 320, height: 350, ...onTop, showing: "hidden" },
   unitInfo: { type: WindowType.showUnitInfo, width: 500, height: 560, ...fixed, ...ofMain },
   authWin: { type: WindowType.auth, width: 300, height: 273, ...fixed },
-  authPassiveWin: { type: WindowType.authPassive, width: 400, height: 180, ...fixed },
+  authPassiveWin: { type: WindowType.authPassive, width: 400, height: 180, ...fixed, showing: "inactive" },
   contactAddWin: { type: "contactAdd", width: 400, height: 200 },
 
   contactSelector: {

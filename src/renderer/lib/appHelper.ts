@@ -13,7 +13,10 @@ export interface ToastOptions {
 
 /** Parts of the page's root that code outside of components needs and cannot import. */
 export interface AppContext {
-  /** The page's own dialog. A new dialog replaces it, and the earlier callback is not called. */
+  /**
+   * The page's own dialog. The next one that a person asks for replaces it. The earlier callback is not called then, but
+   * whoever waits for a promise learns that the dialog was closed.
+   */
   $dialog: {
     /**
      * With another window's id the dialog is shown there. Answers only with `needPromise`. `signal` takes the dialog

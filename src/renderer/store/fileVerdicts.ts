@@ -84,7 +84,9 @@ function refusal(isVirus: boolean, isSending: boolean): Question {
 /** Answers whether the person wants to go on. */
 function asks(question: Question, showMore: () => void): Promise<boolean> {
   isAsking = true;
-  const options = { title: t("提示"), subMessage: t("查看详细信息"), showClose: true, partMount: true, ...question };
+  // The check mostly ends while its sender writes on.
+  const more = { subMessage: t("查看详细信息"), showClose: true, partMount: true, isUnasked: true };
+  const options = { title: t("提示"), ...more, ...question };
   return new Promise((answer) =>
     appHelper.getContext().dialog.show(options, (result) => {
       if ("subMessageClick" in result) return showMore();

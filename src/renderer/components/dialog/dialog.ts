@@ -13,6 +13,8 @@ export interface OpenDialog {
   id: number;
   state: DialogState;
   onResult?: OnResult;
+  /** Somebody waits for the answer, also when the dialog is taken away. */
+  isAwaited?: boolean;
 }
 
 /** In the order in which they lie above each other. */
@@ -20,7 +22,7 @@ export const openDialogs = shallowReactive<Set<OpenDialog>>(new Set());
 
 let lastId = 0;
 
-/** The page's own dialog, which is replaced by the next one. All others are independent. */
+/** The page's own dialog, which is replaced by the next one that a person asks for. All others are independent. */
 let own: OpenDialog | undefined;
 
 /** Once set, it also applies to later dialogs of the page. */
@@ -29,7 +31,8 @@ let dialogWrapperClass = "";
 export const $dialog: AppContext["$dialog"] = {
   async show(options = {}, callback, targetWindowId, signal) {
     if (targetWindowId) return showElsewhere(targetWindowId, options, callback);
-    $dialog.close();
+    // One that comes unasked stands above a question that somebody is about to answer, and waits until it is read itself.
+    if (!options.isUnasked) $dialog.close();
     const answered = Promise.withResolvers<DialogResult>();
     const shown: OpenDialog = {
       id: ++lastId,
@@ -38,8 +41,9 @@ export const $dialog: AppContext["$dialog"] = {
         callback?.(result);
         if (!("subMessageClick" in result)) answered.resolve(result);
       },
+      isAwaited: options.needPromise,
     };
-    own = shown;
+    if (!options.isUnasked) own = shown;
     dialogWrapperClass = shown.state.dialogWrapperClass;
     openDialogs.add(shown);
     signal?.addEventListener("abort", () => openDialogs.delete(shown));
@@ -47,7 +51,7 @@ export const $dialog: AppContext["$dialog"] = {
   },
 
   close() {
-    if (own) openDialogs.delete(own);
+    if (own && openDialogs.has(own)) takeAway([own]);
   },
 };
 
@@ -56,17 +60,25 @@ export const dialog: AppContext["dialog"] = {
     if (options.needWin) dialogBox.show(options, callback);
     else if (!isSet(options.partMount)) $dialog.show(options, callback, windowId);
     else if (windowId) showElsewhere(windowId, options, callback);
-    else openDialogs.add({ id: ++lastId, state: applyOptions(freshState(), options), onResult: callback });
+    else
+      openDialogs.add({
+        id: ++lastId,
+        state: applyOptions(freshState(), options),
+        onResult: callback,
+        isAwaited: true,
+      });
   },
 
   closeAll: () => Event.$emit("closeAllDialog"),
 };
 
-Event.$on("closeAllDialog", () => {
-  const closed = [...openDialogs];
-  openDialogs.clear();
-  for (const { state, onResult } of closed) if (state.partMount) onResult?.({ close: true });
-});
+Event.$on("closeAllDialog", () => takeAway([...openDialogs]));
+
+/** For whoever waits for the answer this counts as cancelled by the person. */
+function takeAway(dialogs: OpenDialog[]): void {
+  for (const dialog of dialogs) openDialogs.delete(dialog);
+  for (const { isAwaited, onResult } of dialogs) if (isAwaited) onResult?.({ close: true });
+}
 
 async function showElsewhere(id: WindowId, options: DialogOptions, callback?: OnResult): Promise<undefined> {
   const result = await askInWindow(id, "showDialog", options);

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { DialogOptions } from "../../../bridge/dialog.ts";
+import { $dialog, openDialogs } from "./dialog.ts";
 import { applyOptions, buttonsOf, enterButton, freshState } from "./dialogState.ts";
 
 test.each<[name: string, options: DialogOptions, types: string, onEnter: string | undefined]>([
@@ -25,4 +26,15 @@ test("an open dialog keeps its message and buttons if new options have none", ()
     buttons: ["好"],
     forceVisible: false,
   });
+});
+
+test("a dialog takes the place of the one before, whose asker learns it; one that comes unasked stands beside them", async () => {
+  const shown = () => [...openDialogs].map(({ state }) => state.message);
+  const first = $dialog.show({ message: "甲", needPromise: true });
+  $dialog.show({ message: "乙" });
+  expect(await first).toEqual({ close: true });
+  for (const message of ["丙", "丁"]) $dialog.show({ message, isUnasked: true });
+  expect(shown()).toEqual(["乙", "丙", "丁"]);
+  $dialog.show({ message: "戊" });
+  expect(shown()).toEqual(["丙", "丁", "戊"]);
 });

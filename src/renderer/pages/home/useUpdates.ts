@@ -62,8 +62,10 @@ export function useUpdates() {
     if (isQuiet || !pushVersionIsBeyoundVersion(offer)) return;
     beQuietFor(QUIET_AFTER_PUSH_MS);
     if (await isWindowOpen()) return;
-    if (isToldAnew && offer.pushType === SHOWN_FIRST) takeOfferBack = showOffer(offer);
-    else if (isToldAnew || !(await getDownloadState())) fetchSilently(offer, isToldAnew);
+    if (isToldAnew && offer.pushType === SHOWN_FIRST) {
+      takeOfferBack();
+      takeOfferBack = showOffer(offer);
+    } else if (isToldAnew || !(await getDownloadState())) fetchSilently(offer, isToldAnew);
   }
 
   async function fetchSilently(offer: VersionData, isToldAnew = false): Promise<void> {
@@ -115,7 +117,7 @@ function showOffer(offer: VersionData): () => void {
   const box = new AbortController();
   const isNeeded = isForced(offer);
   const buttons = isNeeded ? [t("立即更新")] : [t("取消"), t("立即更新")];
-  const options = { title: offer.title, message: notesOf(offer), buttons, forceVisible: isNeeded };
+  const options = { title: offer.title, message: notesOf(offer), buttons, forceVisible: isNeeded, isUnasked: true };
   const answered = (answer: DialogResult) => {
     const wants = "index" in answer && answer.index === buttons.length - 1;
     if (wants) windowManager.showUpdateWin({ data: { ...offer, hasNewVersion: true }, from: "preview" });

@@ -243,7 +243,8 @@ function giveBack(opening: Opening): void {
 /** There is no chat that could keep the text. */
 function tellOfUnsent({ messages, rest }: Written): void {
   const a = [...messages, rest].join("\n").trim();
-  if (a) ask({ title: t("提示"), message: t("聊天没有打开，你写的内容未发送：{a}", { a }), buttons: [t("确定")] });
+  const message = t("聊天没有打开，你写的内容未发送：{a}", { a });
+  if (a) ask({ title: t("提示"), message, buttons: [t("确定")], isUnasked: true });
 }
 
 /** Answers what was written. */
