@@ -13,7 +13,7 @@ import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { onlyPageIn } from "./foreignPages.ts";
 import { click, drag, press } from "./input.ts";
-import { startAs } from "./signIn.ts";
+import { openSettings, startAs } from "./signIn.ts";
 import { colleagueOf } from "./situations.ts";
 
 const COLLEAGUE = "陈志远";
@@ -91,8 +91,18 @@ test("a document can be written in its page, sent to a chat and discussed beside
   const talk = await windowWith(app, "#mini_message_context");
   await field(talk).fill("顺序对吗");
   await look(talk, "talk");
+  // A new key for sending counts there at once, and so does the side of the bubbles.
+  const settings = await openSettings(page);
+  await settings.getByRole("tab", { name: "通用" }).click();
+  await settings.getByRole("radio", { name: "消息气泡左对齐" }).check();
+  await settings.getByRole("tab", { name: "快捷键" }).click();
+  await settings.getByRole("radio", { name: "Ctrl+Enter" }).check();
+  await settings.close();
   await field(talk).press("Enter");
-  await messages(page).getByText("顺序对吗").waitFor();
+  await field(talk).pressSequentially("还是先停服务");
+  await field(talk).press("Control+Enter");
+  await messages(page).getByText("顺序对吗\n还是先停服务").waitFor();
+  await messages(talk).last().getByText("林晓雨").waitFor(); // names stand only beside bubbles on the left
 
   await talk.getByRole("button", { name: "最小化" }).last().click();
   await shows("#discussions", COLLEAGUE);

@@ -8,7 +8,7 @@ import type { InstallationSettings } from "./settings.ts";
 /** A conversation, or a person whose chat may not exist yet. */
 export type ChatTarget = { conversationId: ConversationId } | { userId: UserId };
 
-/** Messages of other windows to the main window. The host relays them unchanged. */
+/** Messages of windows to the main one, or to all. The host relays them unchanged. */
 export interface RelayedMessages {
   openOtherMsg: [message: Partial<PageMessage>];
   quickLook: [message: Partial<PageMessage>];
@@ -54,10 +54,7 @@ export const relayedMessages = [
   "newConversitionByUserCard",
   "dragDropToConvIdFinish",
   "refreshContactAfterAccept",
-  "ipc:isLeftBubleMode",
-  "ipc:isShowRemote",
   "notificationJumpToConversation",
-  "changedSendMsgKey",
 ] as const satisfies (keyof RelayedMessages)[];
 
 /** Messages that also bring the main window to the front. */
@@ -66,6 +63,13 @@ export const showingMessages = [
   "createGroupChatClick",
   "goToContact",
   "openWebPrompt",
+] as const satisfies (keyof RelayedMessages)[];
+
+/** Changed settings, told to all windows: whoever has a chat open in one of its own goes on there. */
+export const settingMessages = [
+  "changedSendMsgKey",
+  "ipc:isLeftBubleMode",
+  "ipc:isShowRemote",
 ] as const satisfies (keyof RelayedMessages)[];
 
 /** A message to be forwarded, and the conversation that it comes from. */

@@ -43,6 +43,11 @@ test.each([
   expect(main.isVisible()).toBe(isShown);
 });
 
+test("a changed setting reaches all windows", () => {
+  tell("changedSendMsgKey", "2");
+  expect([main, workspace, reserve].map(({ sent }) => sent)).toEqual(Array(3).fill([["changedSendMsgKey", "2"]]));
+});
+
 test("an address opens in the given window, and nowhere if that was closed", () => {
   const name = "openBlankNewUrlInWorkBench";
   tell(name, undefined, "https://a.example");

@@ -1,4 +1,4 @@
-import { relayedMessages, showingMessages } from "../bridge/relayedMessages.ts";
+import { relayedMessages, settingMessages, showingMessages } from "../bridge/relayedMessages.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { BrowserWindows } from "./browserWindows.ts";
 import type { LogicWindowFactory } from "./logicWindowFactory.ts";
@@ -22,6 +22,7 @@ export function serveRelays({ shell, table, factory, browsers }: Surroundings): 
 
   table.relay(relayedMessages, () => sharedObject.mainWindow);
   table.relay(showingMessages, shownMain);
+  table.relay(settingMessages, () => shell.windows());
   table.answer({
     switchWorkbenchInlineMode: async (_, docking) => {
       const main = shownMain();

@@ -17,6 +17,8 @@ type Listeners = { [Name in keyof HostMessages]: (sender: Sender, ...args: HostM
 /** Messages that the host passes on unchanged. */
 type Relayed = keyof (TitleBarMessages & SignInMessages & RelayedMessages);
 
+type Receivers = (sender: Sender) => ShellWindow | ShellWindow[] | undefined;
+
 // biome-ignore lint/suspicious/noExplicitAny: each name has arguments of its own, checked where it is added
 type Handler = (sender: Sender, ...args: any[]) => unknown;
 
@@ -27,8 +29,8 @@ export interface RequestTable extends PageRequests {
   /** Adds handlers for requests with an answer, whether the page waits for it asynchronously or synchronously. */
   answer(answers: Partial<Answers>): void;
   listen(listeners: Partial<Listeners>): void;
-  /** Forwards these messages to a page unchanged. */
-  relay<Name extends Relayed>(names: readonly Name[], receiver: (sender: Sender) => ShellWindow | undefined): void;
+  /** Forwards these messages to one page or several unchanged. */
+  relay<Name extends Relayed>(names: readonly Name[], receivers: Receivers): void;
   /** Keeps messages that have no handler yet until `served` has ended, because handlers may still be added. */
   expectMore(served: Promise<unknown>): void;
   /** Removes a name that was made for a single window or answer. */
@@ -42,10 +44,12 @@ export function createRequestTable(): RequestTable {
   return {
     answer: (added) => add(answers, added),
     listen: (added) => add(listeners, added),
-    relay<Name extends Relayed>(names: readonly Name[], receiver: (sender: Sender) => ShellWindow | undefined) {
+    relay<Name extends Relayed>(names: readonly Name[], receivers: Receivers) {
       for (const name of names) {
         add(listeners, {
-          [name]: (sender, ...args) => receiver(sender)?.send(name, ...(args as WindowMessages[Name])),
+          [name]: (sender, ...args) => {
+            for (const window of [receivers(sender)].flat()) window?.send(name, ...(args as WindowMessages[Name]));
+          },
         });
       }
     },
