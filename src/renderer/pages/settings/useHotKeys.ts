@@ -2,7 +2,8 @@ import { onScopeDispose, reactive, ref } from "vue";
 import type { HotKeyAction, HotKeys } from "../../../bridge/hotKeys.ts";
 import { ipcInvoke, ipcSend } from "../../../bridge/pageHelpers.ts";
 import type { InstallationSettings } from "../../../bridge/settings.ts";
-import { formatHotKey, isReservedHotKey, pressedHotKey } from "../../lib/hotKeys.ts";
+import { isReservedHotKey, pressedHotKey } from "../../lib/hotKeys.ts";
+import { released } from "../../lib/keyboard.ts";
 import { t } from "../../lib/translator.ts";
 import { getWith, setWith } from "../../lib/userSetting.ts";
 import { defaultHotKeys } from "../../lib/windowTool.ts";
@@ -55,24 +56,23 @@ export function useHotKeys() {
     if (keys === undefined) return;
     event.preventDefault();
     event.stopPropagation();
-    take(row, keys);
+    take(row, keys, released(event));
   }
 
-  /** Keys that are taken are shown with a mark, and the old ones stay in use. */
-  async function take(row: Row, hotKey: string): Promise<void> {
-    const stored = await storedKeys();
+  /**
+   * Keys that are taken are shown with a mark, and the old ones stay in use. New ones work as soon as they are released:
+   * held keys repeat, and would act already.
+   */
+  async function take(row: Row, hotKey: string, isReleased: Promise<boolean>): Promise<void> {
     row.hotKey = hotKey;
-    row.isConflict = false;
-    if (hotKey === formatHotKey(stored[row.editkey] ?? "")) return;
-    if (hotKey && isReservedHotKey(hotKey)) {
-      row.isConflict = true;
-      return;
-    }
+    row.isConflict = isReservedHotKey(hotKey);
+    if (row.isConflict) return;
     const { isOk } = await ipcInvoke("tryBindUserSettingHotKey", { editkey: row.editkey, hotKey });
     row.isConflict = !isOk;
     if (!isOk) return;
     const kept = (await getWith("hotKeys", true)) ?? {};
     await setWith("hotKeys", { ...kept, [row.editkey]: hotKey, [`${row.editkey}_set`]: 1 });
+    if (hotKey && (await isReleased) && recording.value === row) record();
   }
 
   async function setSendKey(key: SendKey): Promise<void> {
