@@ -6,7 +6,7 @@ import { expect, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { clickLast, organisationIn, startAgain, startApp, successorOf } from "./app.ts";
 import { CHEN, field, messages, openChat, TOGETHER } from "./chatting.ts";
-import { inStore, open } from "./childWindows.ts";
+import { hasKeys, inStore, open } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { bindElsewhere, press } from "./input.ts";
@@ -41,6 +41,20 @@ test("changed settings survive a kill, and opening the window changes nothing", 
     expect(data).toMatchObject({ isCloseExit: true, isLeftBubleMode: true, autoDownloadSize: 7 * 1024 });
     expect((await ask(page, "profile/OperationMessageSetting", { operation: "get" })).data?.isShowTips).toBe(false);
   });
+  expect(await settings.getByRole("spinbutton").inputValue()).toBe("7");
+
+  // Whoever has emptied the field and looks into another window finds it as they left it, and types on.
+  await settings.getByRole("spinbutton").fill("");
+  await page.evaluate(() => ipcInvoke("invoke_main_window", "focus"));
+  await hasKeys(page);
+  await settings.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await hasKeys(settings);
+  await press("9");
+  await button(settings, "关闭").click(); // leaves the focus in the field
+  await eventually(async () => {
+    const { data } = await ask(page, "profile/OperationGeneralSetting", { operation: "get" });
+    expect(data?.autoDownloadSize).toBe(9 * 1024);
+  });
   await app.kill();
 
   const again = await startApp({ dataDir: app.dataDir });
@@ -53,7 +67,7 @@ test("changed settings survive a kill, and opening the window changes nothing", 
   await eventually(async () => expect(await box(reopened, "通知显示消息详情").isChecked()).toBe(true));
   expect(await box(reopened, "新消息声音通知").isChecked()).toBe(false);
   await goTo(reopened, "文档/文件管理");
-  expect(await reopened.getByRole("spinbutton").inputValue()).toBe("7");
+  expect(await reopened.getByRole("spinbutton").inputValue()).toBe("9");
 });
 
 test("a setting that the engine refuses shows the stored value", async () => {
@@ -329,7 +343,8 @@ test("recorded shortcuts work in every program; one in use is marked, and the fo
   await record("截屏", ["Shift+Alt+s"], "Shift+Alt+S"); // this key is the one that opens the main window
   await conflicts.waitFor();
   await record("打开主面板", ["Control+Alt+k"], "Ctrl+Alt+K");
-  await settings.getByRole("heading", { name: "打开主面板" }).click();
+  // The new shortcut works at once, without a click elsewhere.
+  await settings.getByText("按键盘设置快捷键").filter({ visible: true }).waitFor({ state: "detached" });
   await eventually(async () =>
     expect(await page.evaluate(() => ipcInvoke("invoke_main_window", "isFocused"))).toBe(false),
   );

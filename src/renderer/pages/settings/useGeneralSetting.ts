@@ -7,6 +7,8 @@ import { reasonOf } from "../../lib/reasonOf.ts";
 /** The person's general settings. If a change is refused, the stored value is shown again. */
 export function useGeneralSetting() {
   const setting = ref<GeneralSetting>();
+  /** What the engine has, while the next value may be shown already. */
+  let known = {} as GeneralSetting;
   let changes = 0;
 
   /** Values that the person changes during the reading are kept. */
@@ -14,7 +16,9 @@ export function useGeneralSetting() {
     const before = changes;
     const stored = await updateFileDownLoadSetting();
     if (changes !== before) return load();
-    setting.value = stored ?? setting.value;
+    if (!stored) return;
+    known = stored;
+    setting.value = { ...stored };
   }
 
   /** Answers whether the change was stored. */
@@ -26,13 +30,15 @@ export function useGeneralSetting() {
   ): Promise<boolean> {
     const shown = setting.value;
     if (!shown || shown[key] === value) return true;
-    const before = shown[key];
     shown[key] = value;
     changes++;
     const answer = await updateSettingGenery(operation, key, inEngine);
     changes++;
-    if (answer.code === 0) return true;
-    if (shown[key] === value) shown[key] = before;
+    if (answer.code === 0) {
+      known[key] = value;
+      return true;
+    }
+    if (shown[key] === value) shown[key] = known[key];
     toast(reasonOf(answer));
     return false;
   }
