@@ -6,7 +6,7 @@ import { expect, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { clickLast, organisationIn, startAgain, startApp, successorOf } from "./app.ts";
 import { CHEN, field, messages, openChat, TOGETHER } from "./chatting.ts";
-import { hasKeys, inStore, open } from "./childWindows.ts";
+import { inStore, open } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { bindElsewhere, press } from "./input.ts";
@@ -44,11 +44,14 @@ test("changed settings survive a kill, and opening the window changes nothing", 
   expect(await settings.getByRole("spinbutton").inputValue()).toBe("7");
 
   // Whoever has emptied the field and looks into another window finds it as they left it, and types on.
+  // The test library makes pages believe that they always have the focus, so this is turned off.
+  const devtools = await settings.context().newCDPSession(settings);
+  await devtools.send("Emulation.setFocusEmulationEnabled", { enabled: false });
   await settings.getByRole("spinbutton").fill("");
   await page.evaluate(() => ipcInvoke("invoke_main_window", "focus"));
-  await hasKeys(page);
+  await settings.waitForFunction(() => !document.hasFocus());
   await settings.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
-  await hasKeys(settings);
+  await settings.waitForFunction(() => document.hasFocus());
   await press("9");
   await button(settings, "关闭").click(); // leaves the focus in the field
   await eventually(async () => {
