@@ -57,6 +57,10 @@ test("a newer version is downloaded silently, offered, and passed to the desktop
   await offer(app);
   await signInAndWait(page);
   await within(page, "Kelvo").getByText("Kelvo有新版本了 !（99.0）").waitFor();
+  await page.clock.runFor(10_000);
+  await offer(app, { offer: { version: "99.1" } }); // while the first one waits for an answer
+  await ask(page, "profile/syncCorpConfig");
+  await within(page, "Kelvo").getByText("Kelvo有新版本了 !（99.1）").waitFor();
   await within(page, "Kelvo").getByRole("button", { name: "立即安装" }).click();
   await page.getByText("你的Kelvo正在运行，是否关闭后安装？").waitFor();
   await page.keyboard.press("Enter");
@@ -145,10 +149,17 @@ test("the update window shows the progress, and restarts a download that was int
   await window.getByText("正在下载(50%)...").waitFor();
   expect(await button.isDisabled()).toBe(true);
   goOn.resolve();
-  await window.getByText("Kelvo更新文件已下载，请安装").waitFor();
-  await button.and(window.getByText("立即安装")).click();
-  await window.getByText("是否关闭后安装").waitFor();
-  await window.keyboard.press("Enter");
+  const install = async () => {
+    await window.getByText("Kelvo更新文件已下载，请安装").waitFor();
+    await button.and(window.getByText("立即安装")).click();
+    await window.getByText("是否关闭后安装").waitFor();
+    await window.keyboard.press("Enter");
+  };
+  // A newer version that has come meanwhile is downloaded first.
+  await offer(app, { offer: { version: "99.1" } });
+  await install();
+  await eventually(() => expect(readdirSync(join(app.dataDir, "updateFile"))).toEqual(["DezazIduze_99.1.deb"]));
+  await install();
   await window.getByText("系统的安装程序没有接受安装包").waitFor();
 });
 

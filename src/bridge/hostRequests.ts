@@ -22,7 +22,7 @@ import type { Docking } from "./workbench.ts";
  * to be downloaded again. In all other cases the package is shown in its folder, because the organisation has given no
  * checksum, or the desktop has no installer, or one that refuses.
  */
-export type UpdateOutcome = "taken" | "spoilt" | "unchecked" | "noInstaller" | "refused";
+export type UpdateOutcome = "taken" | "replaced" | "spoilt" | "unchecked" | "noInstaller" | "refused";
 
 export interface FoundFile {
   path: string;

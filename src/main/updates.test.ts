@@ -61,7 +61,7 @@ test.each<[string, () => void]>([
 
 test.each<[string, () => void, outcome: string]>([
   ["no checksum", () => delete offer.sha256, "unchecked"],
-  ["an offer that was replaced", () => Object.assign(offer, { version: "9.2" }), "unchecked"],
+  ["an offer that was withdrawn", () => Object.assign(offer, { hasNewVersion: false, version: "9.0" }), "unchecked"],
   ["no program for packages", () => program("xdg-mime", ""), "noInstaller"],
   ["a program that refuses", () => program("xdg-open", 'case "$1" in *.deb) exit 4; esac'), "refused"],
 ])("with %s the package is kept and its folder shown", async (_, change, outcome) => {
@@ -69,6 +69,12 @@ test.each<[string, () => void, outcome: string]>([
   expect(await install("9.1")).toBe(outcome);
   expect(given()).toBe(`${join(disk, "updateFile")}\n`);
   expect(readFileSync(file, "utf8")).toBe(content);
+});
+
+test("nothing is opened once a newer version is offered", async () => {
+  offer.version = "9.2";
+  expect(await install("9.1")).toBe("replaced");
+  expect(given()).toBe(false);
 });
 
 test.each(["../9.1", "", "9.1/../../x"])("%j is refused as a version", async (version) => {

@@ -19,7 +19,7 @@ interface Surroundings {
   log: (text: string) => void;
 }
 
-/** The organisation may have withdrawn or replaced its offer. Then size and checksum of this package are unknown. */
+/** The organisation may have withdrawn its offer. Then size and checksum of this package are unknown. */
 const undescribed: Partial<VersionData> = {};
 const PACKAGE_TYPE = "application/vnd.debian.binary-package";
 
@@ -35,6 +35,7 @@ export function serveUpdates({ table, dataDir, invoke, log }: Surroundings): voi
       invoke("profile/getAdminServerConfig"),
     ]);
     if (offer.code !== 0) throw new Error("Nobody can say what the package has to be");
+    if (offer.data.hasNewVersion && offer.data.version !== version) return "replaced";
     const agencyName = server.code === 0 ? server.data.agencyName : "";
     const file = join(dataDir, UPDATE_FOLDER, updatePackageName(version, agencyName, process.platform));
     const { fileSize, sha256 } = offer.data.version === version ? offer.data : undescribed;

@@ -11,7 +11,7 @@ import { i18n, t } from "./translator.ts";
 /** "failed": the package could not be checked. */
 type Outcome = UpdateOutcome | "failed";
 
-const reasons: Record<Exclude<Outcome, "taken">, () => string> = {
+const reasons: Record<Exclude<Outcome, "taken" | "replaced">, () => string> = {
   spoilt: () => t("安装包不完整或已被改动，已将其删除。请重新下载。"),
   unchecked: () => t("组织没有提供此安装包的校验值，无法确认它是否安全，因此没有打开。安装包在已打开的文件夹中。"),
   noInstaller: () => t("系统中没有安装软件包的程序。安装包在已打开的文件夹中，可以自行安装。"),
@@ -26,7 +26,7 @@ export const tellFailure = () => ipcInvoke("invoke_window_with_type", WindowType
 export function useInstalling() {
   const isInstalling = ref(false);
 
-  /** Answers nothing when the person has cancelled. */
+  /** Answers nothing when the person has cancelled, and "replaced" when a newer version has to be downloaded first. */
   async function install(version: string): Promise<Outcome | undefined> {
     const { appName } = customizationConfig[i18n.locale];
     const message = t("你的{a}正在运行，是否关闭后安装？", { a: appName });
@@ -43,6 +43,7 @@ export function useInstalling() {
       return outcome;
     }
     isInstalling.value = false;
+    if (outcome === "replaced") return outcome;
     tellFailure(); // at once, because the window may be closed together with the message
     await ask({ type: "warning", title: t("提示"), message: reasons[outcome](), buttons: [t("确定")] });
     return outcome;

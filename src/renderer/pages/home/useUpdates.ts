@@ -83,7 +83,7 @@ export function useUpdates() {
 
   usePushes(({ eventName, eventData }) => {
     if (eventName === "setting/clientUpgrade") hear(eventData, true);
-    if (eventName === "setting/hasNewVersion" && !ready.value) hear(eventData, false);
+    if (eventName === "setting/hasNewVersion" && eventData.version !== ready.value?.version) hear(eventData, false);
     if (eventName === "download/upgradePackageTask") {
       ipcSetGlobalAttr("currentDownloadTaskId", String(eventData.taskId));
     }

@@ -1,4 +1,4 @@
-import { computed, ref } from "vue";
+import { computed, ref, shallowRef } from "vue";
 import type { VersionData } from "../../../bridge/update.ts";
 import type { WindowParams } from "../../../bridge/windowParams.ts";
 import { customizationConfig } from "../../../common/customizationConfig.ts";
@@ -7,6 +7,7 @@ import { log } from "../../lib/log.ts";
 import { i18n, t } from "../../lib/translator.ts";
 import {
   abortCurrentTask,
+  checkUpdate,
   downloadPackage,
   getDownloadState,
   isPackageReady,
@@ -17,7 +18,8 @@ import { tellFailure, useInstalling } from "../../lib/updateInstall.ts";
 type UpdateStatus = "idle" | "versionInfo" | "downloading" | "downloadFailed" | "downloadFinished" | "packageReady";
 
 /** Downloads an offered version and installs it. */
-export function useUpdate(offer: VersionData, from: WindowParams["updateApplication"]["from"]) {
+export function useUpdate(offered: VersionData, from: WindowParams["updateApplication"]["from"]) {
+  const offer = shallowRef(offered);
   const names = { a: customizationConfig[i18n.locale].appName };
   const status = ref<UpdateStatus>("idle");
   const progress = ref(0);
@@ -30,14 +32,24 @@ export function useUpdate(offer: VersionData, from: WindowParams["updateApplicat
     return failure.value;
   });
 
+  /** The organisation may have offered a newer version since the window was asked for. */
+  async function followOffer(): Promise<void> {
+    const { versionData, needUpdate } = await checkUpdate();
+    if (versionData && needUpdate) offer.value = versionData;
+  }
+
   async function start(): Promise<void> {
-    log(`[upgrade] from ${from}: ${JSON.stringify(offer)}`);
+    log(`[upgrade] from ${from}: ${JSON.stringify(offered)}`);
     if (await getDownloadState()) {
       await abortCurrentTask();
       await setDownloadState(false);
     }
-    if (!offer.version) status.value = "versionInfo";
-    else if (await isPackageReady(offer.version)) status.value = "packageReady";
+    if (!offered.version) {
+      status.value = "versionInfo";
+      return;
+    }
+    await followOffer();
+    if (await isPackageReady(offer.value.version)) status.value = "packageReady";
     else if (from === "preview") await download();
     else status.value = "versionInfo";
   }
@@ -46,8 +58,9 @@ export function useUpdate(offer: VersionData, from: WindowParams["updateApplicat
     progress.value = 0;
     failure.value = "";
     status.value = "downloading";
+    await followOffer();
     await setDownloadState(true);
-    const downloaded = await downloadPackage(offer, "features/downloadUpdatePackage");
+    const downloaded = await downloadPackage(offer.value, "features/downloadUpdatePackage");
     await setDownloadState(false);
     if (downloaded.isThere) progress.value = 100;
     else failure.value = downloaded.reason || t("{a}下载失败，请重新下载", names);
@@ -56,7 +69,9 @@ export function useUpdate(offer: VersionData, from: WindowParams["updateApplicat
   }
 
   async function installOrRepeat(): Promise<void> {
-    if ((await install(offer.version)) !== "spoilt") return;
+    const outcome = await install(offer.value.version);
+    if (outcome === "replaced") return download();
+    if (outcome !== "spoilt") return;
     progress.value = 0;
     failure.value = t("{a}下载失败，请重新下载", names);
     status.value = "downloadFailed";
@@ -75,5 +90,5 @@ export function useUpdate(offer: VersionData, from: WindowParams["updateApplicat
   });
 
   start();
-  return { status, progress, tip, button, isInstalling };
+  return { offer, status, progress, tip, button, isInstalling };
 }
