@@ -1,8 +1,10 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import type { UserId } from "../src/bridge/ids.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { clickLast, organisationIn, startAgain, startApp, successorOf } from "./app.ts";
 import { CHEN, field, messages, openChat, TOGETHER } from "./chatting.ts";
@@ -87,6 +89,12 @@ test("a setting that the engine refuses shows the stored value", async () => {
     await box(settings, name).click();
     await settings.getByText("网络不可用，请稍后再试").waitFor();
     await eventually(async () => expect(await box(settings, name).isChecked()).toBe(before));
+
+    // Clicked again before the first refusal comes.
+    await ask(page, "debug/disturb", { command, code: 4, delayMs: 300, times: 2 });
+    await box(settings, name).dblclick();
+    await sleep(1000);
+    expect(await box(settings, name).isChecked()).toBe(before);
   }
 });
 
@@ -192,8 +200,11 @@ test("people with special reminders can be chosen and removed in the settings", 
 
   await openPicker();
   await picker.getByText("已选择了1个联系人").waitFor();
+  // Marked in another window while the list is open
+  const userIds = ["20000005" as UserId];
+  await ask(page, "profile/OperationImportantContacts", { operation: "add", userIds });
   await picker.getByRole("option", { name: "陈志远" }).getByRole("button").click();
-  await submit([]);
+  await submit(userIds);
 });
 
 test("a password is changed only if all fields are right", async () => {
