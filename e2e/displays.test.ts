@@ -1,7 +1,8 @@
+import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { startVirtualDisplay, type VirtualDisplay } from "../scripts/virtualDisplay.ts";
 import { startApp } from "./app.ts";
-import { open, openHistory, theWindow } from "./childWindows.ts";
+import { open, openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { serveScale } from "./desktopScale.ts";
 import { eventually } from "./eventually.ts";
@@ -75,8 +76,15 @@ test("a changed scale of the desktop takes effect without a restart", async () =
   const scale = await serveScale();
   const app = await startApp({ env });
   const page = app.mainPage();
+  await open(page, "showReadInfoWin");
+  const receipts = await pageOf(app, "回执详情");
+  const order = (to: Page, name: "hide" | "show" | "maximize" | "unmaximize" | "isMaximized") =>
+    to.evaluate((name) => ipcInvoke("invoke_current_window", name), name);
   await open(page, "showSettingWin");
   for (const factor of [1.5, 1]) {
+    await order(page, "hide");
+    await order(receipts, "maximize");
+    await expect.poll(() => order(receipts, "isMaximized")).toBe(true);
     scale.set(factor);
     await expect.poll(() => page.evaluate(async () => (await ipcInvoke("get_which_screen")).scaleFactor)).toBe(factor);
     const size = { width: 582 * factor, height: 542 * factor };
@@ -85,6 +93,10 @@ test("a changed scale of the desktop takes effect without a restart", async () =
     await eventually(async () => expect((await listWindows()).map(({ title }) => title)).not.toContain("设置"));
     await open(page, "showSettingWin");
     await standsAt("设置", size);
+    await order(page, "show");
+    await standsAt("Kelvo", { width: 300 * factor, height: 420 * factor });
+    await order(receipts, "unmaximize");
+    await standsAt("回执详情", { width: 360 * factor, height: 560 * factor });
   }
   await app.quit();
   scale.close();

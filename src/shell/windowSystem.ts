@@ -55,8 +55,11 @@ interface OwnWindow {
   maximum?: Size;
   /** The bounds before we have maximised the window. */
   former?: Bounds;
-  /** Whether the window was maximised when it appeared. The window manager does not know its former bounds then. */
-  appearedMaximized?: boolean;
+  /**
+   * Whether the window manager does not know the former bounds: the window was maximised when it appeared, or the scale
+   * has changed since.
+   */
+  restoredByUs?: boolean;
   /** The radius of the window's round corners. */
   corner?: number;
   /**
@@ -202,7 +205,7 @@ export class WindowSystem {
       // From here on the window's position counts as its position on the screen, so no other step may come in between.
       known.shown = true;
       known.isUnused = how === "minimized";
-      known.appearedMaximized = known.wantedStates.has("MAXIMIZED_VERT");
+      known.restoredByUs = known.wantedStates.has("MAXIMIZED_VERT");
       const { bounds } = known.state;
       const states = [...known.wantedStates].map((name) => this.#stateAtom(name));
       this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_STATE, ATOM.ATOM, 32, states);
@@ -400,9 +403,9 @@ export class WindowSystem {
 
   /** Called when a window that is shown is no longer maximised, by whichever way. */
   #hasBeenRestored(window: XWindow, known: OwnWindow) {
-    if (known.former && known.appearedMaximized) this.#x.ConfigureWindow(window, known.former);
+    if (known.former && known.restoredByUs) this.#x.ConfigureWindow(window, known.former);
     known.former = undefined;
-    known.appearedMaximized = false;
+    known.restoredByUs = false;
     for (const name of MAXIMIZED) known.wantedStates.delete(name); // it stays so when it is hidden and shown again
   }
 
@@ -556,22 +559,29 @@ export class WindowSystem {
   }
 
   /**
-   * To be called when pages have got `ratio` times as many pixels for each of their units. Open windows grow or shrink
-   * with their pages, so that nothing in them is cut off. The states of all windows are told again in the new units.
+   * To be called when pages have got `ratio` times as many pixels for each of their units. Windows grow or shrink with
+   * their pages, so that nothing in them is cut off, also those that are hidden or about to be shown. The states of all
+   * windows are told again in the new units.
    */
   rescale(ratio: number, displays: Pick<Monitor, "bounds" | "workArea">[]) {
-    for (const [window, { state, shown, minimum, maximum }] of this.#windows) {
-      if (!shown || state.maximized || state.fullScreen) {
-        this.#events.changed(window, state);
-        continue;
+    const resized = (bounds: Bounds): Bounds => {
+      const { workArea } = displayMatching(displays, bounds);
+      const width = Math.min(Math.round(bounds.width * ratio), workArea.width);
+      const height = Math.min(Math.round(bounds.height * ratio), workArea.height);
+      const x = Math.max(workArea.x, Math.min(bounds.x, workArea.x + workArea.width - width));
+      const y = Math.max(workArea.y, Math.min(bounds.y, workArea.y + workArea.height - height));
+      return { x, y, width, height };
+    };
+    for (const [window, known] of this.#windows) {
+      const { state, home, minimum, maximum } = known;
+      const isInside = home !== this.#limbo; // whoever has put it there gives it its size
+      if (!isInside) this.setSizeLimits(window, minimum && scaled(minimum, ratio), maximum && scaled(maximum, ratio));
+      if (known.former) {
+        known.former = resized(known.former);
+        known.restoredByUs = true;
       }
-      const { workArea } = displayMatching(displays, state.bounds);
-      const width = Math.min(Math.round(state.bounds.width * ratio), workArea.width);
-      const height = Math.min(Math.round(state.bounds.height * ratio), workArea.height);
-      const x = Math.max(workArea.x, Math.min(state.bounds.x, workArea.x + workArea.width - width));
-      const y = Math.max(workArea.y, Math.min(state.bounds.y, workArea.y + workArea.height - height));
-      this.setSizeLimits(window, minimum && scaled(minimum, ratio), maximum && scaled(maximum, ratio));
-      this.setBounds(window, { x, y, width, height });
+      if (isInside || state.maximized || state.fullScreen) this.#events.changed(window, state);
+      else this.setBounds(window, resized(state.bounds));
     }
   }
 
