@@ -42,7 +42,8 @@ export interface PersonalSettings {
   isReditFuncUsed: boolean;
   isCloudUpdateTipsShow: boolean;
   "history:message_key": string;
-  browserWinSize: Bounds;
+  /** Of the window for web pages that was closed last. For one that filled the screen, the size with which it had opened. */
+  browserWinSize: Bounds & { isMaximized?: boolean };
   /** Ids of received files that the safety check has stopped. */
   heldBackFiles: string[];
   interface_debug_favorite_List: DebugCommandEntry[];

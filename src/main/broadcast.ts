@@ -6,18 +6,22 @@ import type { Shell, ShellWindow } from "../shell/types.ts";
 export type WindowSenders = ReturnType<typeof createWindowSenders>;
 
 const collections = new Set<AnyPush[]>();
+/** Windows that have begun with their state. They hear every push, also while they are hidden for a moment. */
+const inUse = new WeakSet<ShellWindow>();
 
 /**
- * Keeps the pushes that come while a window opens. It begins with a copy of the main window's state and hears pushes
- * only once it is visible, so it would miss those in between. The returned function stops this and sends them to the
- * window.
+ * Keeps the pushes that come while a window opens. It begins with a copy of the main window's state, and would miss
+ * those that come before its page can hear them. The returned function sends them to the window, which hears all
+ * further ones itself.
  */
 export function collectPushes(): (window?: ShellWindow) => void {
   const missed: AnyPush[] = [];
   collections.add(missed);
   return (window) => {
     collections.delete(missed);
-    for (const push of missed.splice(0)) window?.send(PUSH_CHANNEL, push);
+    if (!window) return;
+    for (const push of missed.splice(0)) window.send(PUSH_CHANNEL, push);
+    inUse.add(window);
   };
 }
 
@@ -32,11 +36,14 @@ export function createWindowSenders(shell: Pick<Shell, "windows">, mainWindow: (
   return {
     sendToWindows,
 
-    /** The main window gets every push even while it is hidden, because new windows begin with a copy of its state. */
+    /**
+     * Windows that nobody has used yet get no pushes. The main window always does, because new windows begin with a copy
+     * of its state.
+     */
     broadcastToVisibleWindows(push: AnyPush): void {
       for (const missed of collections) missed.push(push);
       const mainId = mainWindow()?.id;
-      sendToWindows(push, (window) => window.isVisible() || window.id === mainId);
+      sendToWindows(push, (window) => window.isVisible() || inUse.has(window) || window.id === mainId);
     },
 
     sendToWindowId(id: WindowId, push: AnyPush): void {

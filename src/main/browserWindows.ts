@@ -71,8 +71,11 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
     known.waitOpenCount += 1;
     try {
       const [{ workArea: display }, kept] = await Promise.all([manager.pointerDisplay(), keptSize()]);
-      const width = Math.min(given.width ?? kept.width, display.width);
-      const height = Math.min(given.height ?? kept.height, display.height);
+      // Earlier clients kept the size of the screen for a maximised window.
+      const fillsDisplay = kept.width >= display.width && kept.height >= display.height;
+      const usual = fillsDisplay ? { ...USUAL_SIZE, isMaximized: true } : kept;
+      const width = Math.min(given.width ?? usual.width, display.width);
+      const height = Math.min(given.height ?? usual.height, display.height);
       const x = given.x ?? Math.round(display.x + (display.width - width) / 2);
       const y = given.y ?? Math.round(display.y + (display.height - height) / 2);
       const id = await manager.openWin("browser", {
@@ -83,11 +86,12 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
       });
       const window = shell.window(id ?? -1);
       if (!window) throw new Error("The window has closed before its page was there");
+      if (usual.isMaximized && !isAlone && !given.width) window.maximize();
       const { tag, workbenchData } = browserWinData;
       await movePages(shell.webViews, workbenchData?.tags ?? (tag ? [tag] : []), window);
       const workbench = workbenchData?.workbench;
       if (workbench) known.workbenchWinIdMap[workbench] = window.id;
-      if (known === sharedObject.browserManagerData) follow(window, isAlone);
+      if (known === sharedObject.browserManagerData) follow(window, { width, height }, isAlone);
       else window.destroy(); // the person has signed out meanwhile
       return id;
     } catch (error) {
@@ -96,13 +100,13 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
     }
   }
 
-  async function keptSize(): Promise<Size> {
+  async function keptSize(): Promise<Size & { isMaximized?: boolean }> {
     const document = await settings.load();
     const user = document.lastLoginUserId;
     return (user && document[user]?.browserWinSize) || USUAL_SIZE;
   }
 
-  function follow(window: ShellWindow, isAlone = false): void {
+  function follow(window: ShellWindow, opened: Size, isAlone = false): void {
     const { id } = window;
     window.once("closed", () => forget(id));
     if (isAlone) {
@@ -111,7 +115,11 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
     }
     note(id);
     window.on("focus", () => note(id));
-    window.on("close", () => void settings.setItem("browserWinSize", window.getBounds()));
+    window.on("close", () => {
+      const isMaximized = window.isMaximized();
+      const isLarge = isMaximized || window.isFullScreen();
+      void settings.setItem("browserWinSize", { ...window.getBounds(), ...(isLarge && opened), isMaximized });
+    });
   }
 
   function note(id: WindowId): void {

@@ -18,7 +18,9 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
   const sent: unknown[][] = [];
   let destroyed = false;
   let isMinimized = false;
+  let isMaximized = false;
   let bounds = { x: 0, y: 0, width: 300, height: 420 };
+  let minimum = { width: 0, height: 0 };
   const ignore = () => {};
   const window: Partial<FakeWindow> = {
     id,
@@ -39,16 +41,26 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
     },
     isFocused: () => false,
     isFullScreen: () => false,
+    isMaximized: () => isMaximized,
+    maximize: () => {
+      isMaximized = true;
+    },
+    unmaximize: () => {
+      isMaximized = false;
+    },
     whenMade: async () => {},
     isResponding: async () => !destroyed && !window.hangs,
     getTitle: () => `Window ${id}`,
     getBounds: () => bounds,
     setBounds: (change: Partial<Bounds>) => {
-      bounds = { ...bounds, ...change };
+      const { width, height, ...place } = { ...bounds, ...change };
+      bounds = { ...place, width: Math.max(width, minimum.width), height: Math.max(height, minimum.height) };
     },
     setSize: (width, height) => window.setBounds?.({ width, height }),
     setPosition: (x, y) => window.setBounds?.({ x, y }),
-    setMinimumSize: ignore,
+    setMinimumSize: (width, height) => {
+      minimum = { width, height };
+    },
     setResizable: ignore,
     roundCorners: ignore,
     setAlwaysOnTop: ignore,

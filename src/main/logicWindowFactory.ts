@@ -162,10 +162,13 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     if (option.isEverywhere) window.setVisibleOnAllWorkspaces();
     window.setSkipTaskbar(option.skipTaskbar === true);
     if (option.aboveMain && sharedObject.mainWindow) window.standAbove(sharedObject.mainWindow);
-    if (minWidth && minHeight) window.setMinimumSize(minWidth, minHeight);
 
     const size = typeof width === "number" && typeof height === "number" ? { width, height } : undefined;
     const place = typeof x === "number" && typeof y === "number" ? { x, y } : undefined;
+    if (minWidth && minHeight) {
+      const { workArea } = shell.getDisplayMatching({ ...window.getBounds(), ...place, ...size });
+      window.setMinimumSize(Math.min(minWidth, workArea.width), Math.min(minHeight, workArea.height));
+    }
     if (size && place) {
       displays.setBoundsOnMultDisplays(window, { ...place, ...size }, { insideScreen: true });
     } else {
@@ -202,7 +205,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     Promise.race([entry.painted.promise, sleep(paintedWithin)]).then(() => {
       log(`[logicWindow] url show ${shows.component}`);
       if (!window.isDestroyed()) show(window, showing);
-      tellMissed(window.isVisible() ? window : undefined);
+      tellMissed(window);
     });
     Promise.race([entry.painted.promise, sleep(CREATED_WITHIN_MS)])
       .then(() => sleep(REFILLED_AFTER_MS))

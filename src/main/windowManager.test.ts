@@ -89,6 +89,11 @@ test("a window opens once, with its parameters, and gets new ones when it is ope
   expect(await open("showReadInfoWin", { messageId: "3" })).not.toBe(id);
 });
 
+test("no window is larger than its display, whatever its smallest size", async () => {
+  displays[0] = fakeDisplay({ width: 1093, height: 590 });
+  expect(windowOf(await open("showHistoryWin")).getBounds()).toEqual({ x: 67, y: 0, width: 960, height: 590 });
+});
+
 test("two windows of one kind that are opened at once are one, those of two kinds are two", async () => {
   const [first, second, other] = await Promise.all([
     open("showAboutWin"),
@@ -149,6 +154,25 @@ test("there are three windows for web pages at most, and the one used last gets 
   expect(await openPage("e")).toBeUndefined();
   expect(pagesOf(second)).toEqual(["e"]);
   expect(windowOf(await apart("f")).getBounds()).toMatchObject({ width: 1200, height: 700 });
+});
+
+test("a window for web pages that filled the screen when it closed does so again, and has a smaller size", async () => {
+  const resized = windowOf(await openPage("a"));
+  resized.setSize(1200, 700);
+  resized.close();
+  const large = windowOf(await openPage("b"));
+  expect(large.isMaximized()).toBe(false);
+  large.maximize();
+  large.setBounds(displays[0]!.workArea);
+  large.close();
+  const again = windowOf(await openPage("c"));
+  expect([again.isMaximized(), again.getBounds()]).toMatchObject([true, { width: 1200, height: 700 }]);
+
+  again.unmaximize();
+  again.setBounds(displays[0]!.workArea); // as earlier clients have stored a maximised window
+  again.close();
+  const usual = windowOf(await openPage("d"));
+  expect([usual.isMaximized(), usual.getBounds()]).toMatchObject([true, { width: 1000, height: 640 }]);
 });
 
 test("the workbench has one window, which comes to the front when it is opened again", async () => {
@@ -354,7 +378,7 @@ test("if a window cannot open, its callers are told, and it can be opened again"
   expect(await open("showAboutWin")).toBeDefined();
 });
 
-test("when a window appears, it gets the pushes that came since it was given its state", async () => {
+test("a window gets all pushes that come after it was given its state, also while it is hidden", async () => {
   const { broadcastToVisibleWindows } = createWindowSenders({ windows: () => windows }, () => main);
   const tell = (key: string) =>
     broadcastToVisibleWindows({ eventName: "corpConfig/updateKey", eventData: { key, data: 1 } });
@@ -363,6 +387,12 @@ test("when a window appears, it gets the pushes that came since it was given its
   tell("while it opens");
   await vi.waitFor(() => expect(window.isVisible()).toBe(true));
   tell("later");
+  window.hide();
+  tell("while it is hidden, such as for a screenshot");
   const pushes = window.sent.flatMap(([name, push]) => (name === PUSH_CHANNEL ? [push] : []));
-  expect(pushes).toMatchObject([{ eventData: { key: "while it opens" } }, { eventData: { key: "later" } }]);
+  expect(pushes.map((push) => (push as { eventData: object }).eventData)).toMatchObject([
+    { key: "while it opens" },
+    { key: "later" },
+    { key: "while it is hidden, such as for a screenshot" },
+  ]);
 });

@@ -564,18 +564,21 @@ export class WindowSystem {
    * windows are told again in the new units.
    */
   rescale(ratio: number, displays: Pick<Monitor, "bounds" | "workArea">[]) {
-    const resized = (bounds: Bounds): Bounds => {
-      const { workArea } = displayMatching(displays, bounds);
-      const width = Math.min(Math.round(bounds.width * ratio), workArea.width);
-      const height = Math.min(Math.round(bounds.height * ratio), workArea.height);
-      const x = Math.max(workArea.x, Math.min(bounds.x, workArea.x + workArea.width - width));
-      const y = Math.max(workArea.y, Math.min(bounds.y, workArea.y + workArea.height - height));
-      return { x, y, width, height };
-    };
     for (const [window, known] of this.#windows) {
       const { state, home, minimum, maximum } = known;
+      const { workArea } = displayMatching(displays, state.bounds);
+      const fitting = ({ width, height }: Size) => ({
+        width: Math.min(Math.round(width * ratio), workArea.width),
+        height: Math.min(Math.round(height * ratio), workArea.height),
+      });
+      const resized = (bounds: Bounds) => {
+        const { width, height } = fitting(bounds);
+        const x = Math.max(workArea.x, Math.min(bounds.x, workArea.x + workArea.width - width));
+        const y = Math.max(workArea.y, Math.min(bounds.y, workArea.y + workArea.height - height));
+        return { x, y, width, height };
+      };
       const isInside = home !== this.#limbo; // whoever has put it there gives it its size
-      if (!isInside) this.setSizeLimits(window, minimum && scaled(minimum, ratio), maximum && scaled(maximum, ratio));
+      if (!isInside) this.setSizeLimits(window, minimum && fitting(minimum), maximum && scaled(maximum, ratio));
       if (known.former) {
         known.former = resized(known.former);
         known.restoredByUs = true;
