@@ -90,7 +90,7 @@ function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[])
     organisation.row<{ value: string }>`
       SELECT value FROM personal_values WHERE owner = ${viewer} AND key = 'importantContacts'`?.value ?? "[]";
   return organisation.rows<Seat>`
-    SELECT seats.room, coalesce(apps.name, rooms.name) AS name, owner, rooms.flag, has_order AS hasOrder, outside, is_hidden_app AS isHiddenApp,
+    SELECT seats.room, coalesce(app_name(apps.id, apps.name), rooms.name) AS name, owner, rooms.flag, has_order AS hasOrder, outside, is_hidden_app AS isHiddenApp,
       keeps_name AS keepsName, notice, notice_time AS noticeTime, notice_author AS noticeAuthor,
       is_member AS isMember, left_by_self AS leftBySelf, removed_at AS removedAt, touched,
       removed_at IS NOT NULL AND NOT EXISTS (SELECT 1 FROM messages AS since

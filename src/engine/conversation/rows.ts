@@ -26,7 +26,7 @@ interface Row {
 export function rowsOfRooms(organisation: Reader, viewer: UserId, rooms: readonly RoomId[]): ConversationInRow[] {
   const rows = organisation.rows<Row>`
     WITH programs AS MATERIALIZED (SELECT id FROM people WHERE type >= ${UserType.kApp})
-    SELECT own.room, coalesce(apps.name, rooms.name) AS name, owner, rooms.flag, outside, own.is_member AS isMember,
+    SELECT own.room, coalesce(app_name(apps.id, apps.name), rooms.name) AS name, owner, rooms.flag, outside, own.is_member AS isMember,
       own.is_saved AS isSaved, apps.icon,
       (SELECT count(*) FROM seats INDEXED BY members_of_room WHERE room = own.room AND is_member)
         - (SELECT count(*) FROM programs CROSS JOIN seats ON person = id AND room = own.room AND is_member) AS count,

@@ -143,14 +143,14 @@ async function thoseCalled<Named extends { name: string }>(all: readonly Named[]
 async function roomsCalled({ organisation, me }: Context, keyword = "", kind: "group" | "app"): Promise<RoomId[]> {
   if (!keyword.trim()) return [];
   const rooms = organisation.rows<{ room: RoomId; name: string }>`
-    SELECT room, coalesce(apps.name, rooms.name) AS name
+    SELECT room, coalesce(app_name(apps.id, apps.name), rooms.name) AS name
     FROM seats JOIN visible_rooms AS rooms ON rooms.viewer = person AND rooms.id = room
     LEFT JOIN apps ON room GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
     WHERE seats.person = ${me} AND (is_member OR removed_at IS NULL OR EXISTS
         (SELECT 1 FROM findable_messages WHERE viewer = ${me} AND findable_messages.room = seats.room))
       AND CASE WHEN ${kind} = 'app' THEN apps.id IN (SELECT app FROM app_users WHERE app_users.person = ${me})
         ELSE room GLOB '[RE]:*' AND rooms.name <> '' END
-    ORDER BY length(coalesce(apps.name, rooms.name)), room`;
+    ORDER BY length(coalesce(app_name(apps.id, apps.name), rooms.name)), room`;
   return (await thoseCalled(rooms, keyword)).map(({ room }) => room);
 }
 

@@ -6,13 +6,15 @@ import { failureOf, namingFile, troubleOf, UnusableFile } from "../../common/tro
 import { hasContent, ifThere } from "../../fileSystem/places.ts";
 import { chooseName } from "../profile/readableName.ts";
 import { steadyClock } from "../timekeeping.ts";
+import { appName } from "../workbench/appName.ts";
 import { markAfter, realPlaceOf, restoreOwnLog } from "./ownLog.ts";
 
 /**
  * Statements are templates: a `${value}` is bound to the statement and never becomes part of its text.
  * `Row` names the columns that the statement selects. Ids of 64 bits are kept as TEXT. Names are compared by
  * `caseless(name)`, for `lower` knows only A to Z. `readable(name, english_name, hides)` is the one that the
- * reader can read. Tables, views and indexes cannot use these two: other programs lack them.
+ * reader can read, and so is `app_name(id, name)` for an application. Tables, views and indexes cannot use these three:
+ * other programs lack them.
  */
 export interface Reader {
   row<Row>(sql: TemplateStringsArray, ...values: SQLInputValue[]): Row | undefined;
@@ -83,6 +85,9 @@ function connect(file: string, options: DatabaseSyncOptions = {}): DatabaseSync 
   );
   connection.function("readable", { directOnly: true }, (name, englishName, hides) =>
     chooseName(String(name), String(englishName), Number(hides)),
+  );
+  connection.function("app_name", { directOnly: true }, (id, name) =>
+    name === null ? null : appName(Number(id), String(name)),
   );
   // Deadlines in statements and tables do not follow a clock that jumps either. "deterministic" lets SQLite ask once for
   // each run of a statement: asking anew for each row takes seconds in a long table, and keeps others from writing.

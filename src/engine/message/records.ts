@@ -67,7 +67,7 @@ export function messagesById(stores: Stores, viewer: UserId, ids: readonly Messa
   const { organisation } = stores;
   const stored = organisation.rows<StoredMessage>`
     SELECT messages.number, messages.id, client_id AS clientId, messages.room, sender, kind, messages.flag, time, revoked, state, recipients,
-      confirmations, content, coalesce(people.name, apps.name) AS senderName, people.type AS senderType, company,
+      confirmations, content, coalesce(people.name, app_name(apps.id, apps.name)) AS senderName, people.type AS senderType, company,
       companies.short_name AS companyName, marks.is_confirmed AS isConfirmed, marks.is_heard AS isHeard,
       EXISTS (SELECT 1 FROM mentions WHERE mentions.room = messages.room AND message = number
         AND mentions.person IN ('0', ${viewer})) AS mentionsViewer

@@ -1,9 +1,10 @@
 import { mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { UserId } from "../../bridge/ids.ts";
 import type { DepartmentId } from "../../bridge/people.ts";
 import type { AppId } from "../../bridge/workbench.ts";
+import { WorkbenchAppId } from "../../common/workbench.ts";
 import { type Organisation, openOrganisation } from "../data/organisation.ts";
 import { administrator } from "../testing/administrator.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
@@ -13,6 +14,7 @@ import { signatureOf } from "./signatures.ts";
 
 const [LIN, CHEN] = ["20000001", "20000002"] as UserId[] as [UserId, UserId];
 const [SHUTTLE, REPAIRS] = [3002, 4009] as const;
+const COUNTS = { userCount: 5, conversationCount: 5, appConversationCount: 5 };
 const NEWS = "http://news.server.invalid/";
 
 const qinghe = createOrganisation();
@@ -290,4 +292,19 @@ test("markup in names is text, and an unreadable menu counts as empty", async ()
     organisation.commit((change) => change.run`UPDATE apps SET name = ${name}, menu = ${menu} WHERE id = ${REPAIRS}`);
     expect(await appIn(lin, REPAIRS)).toMatchObject({ name, menu: [] });
   }
+});
+
+test("our own applications are shown and found by a name in the reader's language, until they are renamed", async () => {
+  const { KELVOMeetingAppId, KELVOCalendar } = WorkbenchAppId;
+  onTestFinished(async () => void (await lin.ask("profile/setPreferedLanguage", { lang: "zh_CN" })));
+  await lin.ask("profile/setPreferedLanguage", { lang: "en_US" });
+  const names = () =>
+    Promise.all([KELVOMeetingAppId, KELVOCalendar, SHUTTLE].map(async (id) => (await appIn(lin, id))?.appName));
+  const found = async (keyword: string) =>
+    (await lin.ask("conversation/searchUserAndConver", { searchType: "userAndConversation", keyword, ...COUNTS })).data
+      .applicationConversationList;
+  expect(await names()).toEqual(["Meeting", "Calendar assistant", "班车通知"]);
+  expect(await found("assistant")).toMatchObject([{ appId: String(KELVOCalendar) }]);
+  organisation.commit((change) => change.run`UPDATE apps SET name = '视频会议' WHERE id = ${KELVOMeetingAppId}`);
+  expect((await names())[0]).toBe("视频会议");
 });

@@ -43,7 +43,7 @@ export function appFor(asked: Asked, id: AppId | string): WorkbenchApp {
 
 function storedApps({ organisation, me }: Asked, wanted: AppId | null): StoredApp[] {
   return organisation.rows<StoredApp>`
-    SELECT apps.id, agent, app_group, name, description, icon, home_url, style, menu, (
+    SELECT apps.id, agent, app_group, app_name(apps.id, name) AS name, description, icon, home_url, style, menu, (
       SELECT json_group_array(json_object('key', label, 'value', value, 'jumpUrl', address) ORDER BY place)
       FROM app_figures WHERE app_figures.app = apps.id) AS figures
     FROM app_users JOIN apps ON apps.id = app

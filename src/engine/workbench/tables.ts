@@ -15,7 +15,7 @@ export const launchCodeTable = `
 const groups = [{ id: 1, name: "办公" }];
 
 /** An application without an address is used through its conversation. */
-const apps = [
+export const firstApps = [
   { id: WorkbenchAppId.KELVOMeetingAppId, name: "会议", description: "预约和参加会议" },
   { id: WorkbenchAppId.KELVOCalendar, name: "日程助手", description: "提醒即将开始的日程" },
 ];
@@ -38,7 +38,7 @@ export const firstAppTables: Version = {
     for (const { id, name } of groups) {
       organisation.run`INSERT INTO app_groups (id, name, place) VALUES (${id}, ${name}, ${id})`;
     }
-    for (const [place, { id, name, description }] of apps.entries()) {
+    for (const [place, { id, name, description }] of firstApps.entries()) {
       organisation.run`
         INSERT INTO apps (id, agent, app_group, place, name, description, icon, home_url)
         VALUES (${id}, ${3_000_000 + id}, 1, ${place}, ${name}, ${description}, '', '')`;
