@@ -13,7 +13,7 @@ import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose, takeScreenshot } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { tab } from "./frame.ts";
+import { choose, tab } from "./frame.ts";
 import { click, drag, press, roll } from "./input.ts";
 import { dialogPage, signOut } from "./signIn.ts";
 import { type Site, site } from "./webSite.ts";
@@ -201,8 +201,9 @@ test("the person may take their time over a message box, but is asked about a pa
     onclick = () => {
       onclick = () => { for (;;); };
       fetch("/answered", { method: "POST", body: prompt("Why?") });
+      history.pushState(null, "", "/b");
     };</script>`;
-  const docs = await site({ "/a": page("A", script), "/answered": "" });
+  const docs = await site({ "/a": page("A", script), "/b": page("B"), "/answered": "" });
   const { app, open } = await withLinks(docs, "/a");
   await open(0);
   const window = await eventually(() => pageOf(app, "/a"));
@@ -218,7 +219,10 @@ test("the person may take their time over a message box, but is asked about a pa
   await question.waitFor({ state: "hidden" });
   await clickInPage(window);
   await question.getByRole("button", { name: "关闭网页" }).click();
-  await button(window, "重新加载").waitFor();
+  await button(window, "重新加载").click();
+  await expect.poll(() => docs.asked).toContain("/painted/b");
+  await button(window, "复制链接地址").click();
+  await expect.poll(() => window.evaluate(() => ipcInvoke("read_clipboard"))).toBe(`${docs.origin}/b`);
 });
 
 test("a page whose site answers late does not count as one that hangs", async () => {
@@ -284,6 +288,24 @@ test("a page with unsaved input asks before it closes, however the person closes
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 });
 
+test("a link that is opened during the question about other tabs stays when those are closed", async () => {
+  const docs = await site({ "/a": page("A", ASKING_FIELD), "/b": page("B"), "/c": page("C"), "/clicked": "" });
+  const { app, open } = await withLinks(docs, "/a", "/b", "/c");
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/a"));
+  await clickField(window, docs);
+  await press("x");
+  for (const at of [1, 2]) await open(at);
+  await expect.poll(() => tabs(window)).toEqual(["/a", "/b", "/c"]);
+  await window.getByRole("tab", { name: "/c" }).click({ button: "right" });
+  await choose(app, "关闭其他标签页");
+  await window.getByRole("dialog").waitFor();
+  await open(1);
+  await expect.poll(() => tabs(window)).toEqual(["/a", "/b", "/c", "/b"]);
+  await window.getByRole("dialog").getByRole("button", { name: "确定" }).click();
+  await expect.poll(() => tabs(window)).toEqual(["/c", "/b"]);
+});
+
 test("quitting or signing out asks for pages with unsaved input", async () => {
   const docs = await site({ "/a": page("Order", ASKING_FIELD), "/clicked": "", "/typed": "" });
   const { app, page: main, open } = await withLinks(docs, "/a");
@@ -334,7 +356,7 @@ test("tabs move into up to three windows of their own with their typed text, and
   await clickField(window, docs);
   await press("x");
   await expect.poll(() => docs.asked).toContain("POST /typed x");
-  await button(window, "在独立窗口打开").click();
+  await button(window, "在独立窗口打开").dblclick(); // the second click must not bring the page back
   await expect.poll(() => tabs(window)).toHaveLength(3);
   const moved = await eventually(() => pageOf(app, "/d"));
   await clickField(moved, docs);

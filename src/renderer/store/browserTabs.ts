@@ -18,6 +18,9 @@ export async function openBrowserWithTag({ tag, workbench }: TabPlace): Promise<
   if (id !== undefined) await removeBrowserTag({ tag, workbench });
 }
 
+/** Tabs on their way into another window. A second click must not call their pages back. */
+const moving = new Set<WorkbenchTag["tagId"]>();
+
 /**
  * Moves the pages of these tabs with all that is written in them. They stay where they are when no other window takes
  * them.
@@ -27,12 +30,15 @@ async function withPages<Answer>(
   tags: WorkbenchTag[],
   move: (tags: WorkbenchTag[]) => Promise<Answer | undefined>,
 ): Promise<Answer | undefined> {
+  if (tags.some(({ tagId }) => moving.has(tagId))) return undefined;
+  for (const { tagId } of tags) moving.add(tagId);
   const pages = tags.map((tag) => openPageOf({ tag, workbench }));
   let taken: Answer | undefined;
   try {
     taken = await move(await Promise.all(tags.map(async (tag, at) => ({ ...tag, page: await pages[at]?.leave() }))));
   } finally {
     if (taken === undefined) for (const page of pages) page?.stay();
+    for (const { tagId } of tags) moving.delete(tagId);
   }
   return taken;
 }
@@ -63,13 +69,13 @@ export async function closeTab(place: TabPlace): Promise<void> {
   if (await mayClose(place.workbench, [place.tag])) await removeBrowserTag(place);
 }
 
-/** Closes all tabs but this one and the first one of a workbench. */
+/** Closes all tabs but this one and the first one of a workbench. One that opens during the question stays. */
 export async function closeOtherTabs({ tag, workbench }: TabPlace): Promise<void> {
   const store = useWorkbench();
   const others = (store.workbenchTagsMap[workbench] ?? []).filter(
     (each) => each.tagId !== tag.tagId && !each.isAppHome,
   );
-  if (await mayClose(workbench, others)) store.removeOtherTag({ type: workbench, tag });
+  if (await mayClose(workbench, others)) store.removeOtherTags({ type: workbench, tag, others });
 }
 
 /** Closes this window with all its tabs for a person, who may be asked first. */
@@ -131,10 +137,10 @@ export async function moveWorkbenchOut(type: WorkbenchType, homeTag?: WorkbenchT
 /** The workbench of this window goes back into the main one, which shows it when it is told to. */
 export async function dockWorkbench(type: WorkbenchType, needRouter = true): Promise<void> {
   const { tags, ...moved } = movedWorkbench(type);
-  await withPages(type, tags, (tags) =>
+  const isTaken = await withPages(type, tags, (tags) =>
     ipcInvoke("switchWorkbenchInlineMode", { workbenchData: { ...moved, tags }, needRouter }),
   );
-  closeAtOnce();
+  if (isTaken) closeAtOnce();
 }
 
 function movedWorkbench(workbench: WorkbenchType) {

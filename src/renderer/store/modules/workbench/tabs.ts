@@ -68,10 +68,6 @@ export function tabMutations(state: WorkbenchState) {
     return former || (tags[place + 1] ?? tags[place - 1]);
   }
 
-  function REMOVE_OTHER_TAG({ tag, ...at }: At & { tag: WorkbenchTag }): void {
-    UPDATE_TAGS({ ...at, tags: tagsOf(at).filter(({ tagId, isAppHome }) => isAppHome || tagId === tag.tagId) });
-  }
-
   function REMOVE_JUSTCLOSE_TAG({ type = WorkbenchType.default }: At): void {
     state.justCloseTagMap[type] = null;
   }
@@ -106,7 +102,6 @@ export function tabMutations(state: WorkbenchState) {
     ADD_TAG,
     tabWithSameName,
     REMOVE_TAG,
-    REMOVE_OTHER_TAG,
     setCurrTag,
 
     UPDATE_TAG_WEBTITLE({ title, ...tab }: Parameters<typeof update>[0] & { title: string }): void {
@@ -134,8 +129,9 @@ export function tabMutations(state: WorkbenchState) {
       if (next) SET_CURRENTTAG({ type, tag: next });
     },
 
-    removeOtherTag({ tag, ...at }: At & { tag: WorkbenchTag }): void {
-      REMOVE_OTHER_TAG({ ...at, tag });
+    removeOtherTags({ tag, others, ...at }: At & { tag: WorkbenchTag; others: readonly WorkbenchTag[] }): void {
+      const closed = new Set(others.map(({ tagId }) => tagId));
+      UPDATE_TAGS({ ...at, tags: tagsOf(at).filter(({ tagId }) => !closed.has(tagId)) });
       SET_CURRENTTAG({ ...at, tag });
     },
 
