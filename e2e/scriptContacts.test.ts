@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { messages } from "./chatting.ts";
 import { open, pageOf } from "./childWindows.ts";
 import { eventually } from "./eventually.ts";
+import { click, press } from "./input.ts";
 import { dialogPage } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
 import { clickIn } from "./tabPages.ts";
@@ -64,7 +65,7 @@ test("a page can create a group and send a link there, if the person agrees", as
 });
 
 test("a page gets picked people by its own ids, and shares or calls only with the person's consent", async () => {
-  const { app, window, call } = await openPage();
+  const { app, page, shop, window, call } = await openPage();
   const given = { fromDepartmentId: 0, mode: "multi", type: ["user"] };
   for (const [wrong, name] of [
     [{ fromDepartmentId: undefined }, "fromDepartmentId"],
@@ -83,10 +84,24 @@ test("a page gets picked people by its own ids, and shares or calls only with th
   await window.keyboard.type("shenjiashu");
   await window.getByRole("treeitem").filter({ hasText: "沈嘉树" }).first().click();
   await picked.getByText("沈嘉树").waitFor();
+  // A link opens beside the page meanwhile. Whoever comes back goes on to type names.
+  const tag = { tagId: "beside", homeUrl: `${shop.origin}/beside`, name: "Beside" };
+  await open(page, "showBrowserWin", { params: { browserWinData: { tag } } });
+  await window.getByRole("tab", { name: "Beside", selected: true }).waitFor();
+  await shop.run("/beside", "document.title");
+  const { x, y } = (await window.getByRole("tab", { name: "Page" }).boundingBox())!;
+  const [left, top] = await window.evaluate(() => [screenX, screenY] as const);
+  await click({ x: left + x + 40, y: top + y + 15 });
+  await picked.getByText("沈嘉树").waitFor();
+  await press(..."tyt", "Enter");
+  await picked.getByText("唐雨桐").waitFor();
   await answer(window, "确定");
   expect(await picking).toMatchObject({
     err_msg: "selectEnterpriseContact:ok",
-    result: { departmentList: [], userList: [{ id: "chenzhiyuan", name: "陈志远" }, { id: "shenjiashu" }] },
+    result: {
+      departmentList: [],
+      userList: [{ id: "chenzhiyuan", name: "陈志远" }, { id: "shenjiashu" }, { id: "tangyutong" }],
+    },
   });
 
   const shared = call("shareAppMessage", { title: "A" });
