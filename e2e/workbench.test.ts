@@ -7,6 +7,7 @@ import type { Point } from "../src/bridge/geometry.ts";
 import type { Writer } from "../src/engine/data/database.ts";
 import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
 import { organisationIn } from "./app.ts";
+import { messages, openChat, TOGETHER } from "./chatting.ts";
 import { pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
@@ -154,7 +155,7 @@ test("a workbench can move into its own window and returns unchanged when that i
   await tab(page, "chat").click();
 
   const moveOut = async () => {
-    await page.getByRole("button", { name: "在独立窗口打开" }).first().click();
+    await page.getByRole("button", { name: "在独立窗口打开" }).first().dblclick(); // the second click must change nothing
     const window = await eventually(() => pageOf(app, "chat"));
     await expect.poll(() => tabs(window)).toEqual(all);
     expect(await current(window)).toBe("chat");
@@ -168,7 +169,7 @@ test("a workbench can move into its own window and returns unchanged when that i
   await tab(window, "/a").click();
   await type(window, "y", apps, "xy");
   await tab(window, "chat").click();
-  await window.getByRole("button", { name: "退出独立窗口" }).click();
+  await window.getByRole("button", { name: "退出独立窗口" }).dblclick();
   await expect.poll(() => tabs(page)).toEqual(all);
   expect(await current(page)).toBe("chat");
   await expect.poll(titles).toEqual(["Kelvo"]);
@@ -280,6 +281,44 @@ test("pages of the organisation have buttons in the side bar, and open applicati
   await entry(page, "工作台").click();
   await expect.poll(() => page.url()).toContain("h5WorkbenchInline");
   await expect.poll(() => tabs(page)).toEqual(["工作台"]);
+});
+
+test("a page leads an application to one document after another, and the one in sight is copied and forwarded", async () => {
+  const apps = await talkingSite({ "/list": " ", "/app": " ", "/next": " " });
+  const { app, page } = await signedIn({ change: withApps(apps, "/list", "/app") });
+  await entry(page, "工作台").click();
+  await openApp(page, "/list");
+  const tool = (name: string, window = page) =>
+    window.getByRole("toolbar", { name: "网页" }).getByRole("button", { name, exact: true }).locator("visible=true");
+  async function copied(window = page) {
+    await tool("复制链接地址", window).click();
+    return page.evaluate(() => ipcInvoke("read_clipboard"));
+  }
+  for (const id of [1, 2, 2]) {
+    await apps.run("/list", `call("openEnterpriseApp", { agentid: "3007001", extended_param: "id=${id}" })`);
+    await expect.poll(() => copied()).toBe(`${apps.origin}/app?id=${id}`);
+    await apps.run("/app", "void setTimeout(() => { location.href = '/next' })");
+    await expect.poll(() => copied()).toBe(`${apps.origin}/next`);
+  }
+
+  await apps.run("/next", "document.title = '报价'");
+  await tool("转发").click();
+  const picker = page.getByRole("dialog", { name: "选择聊天" });
+  await picker.getByText("陈志远").first().click();
+  await apps.run("/next", "void setTimeout(() => { location.href = '/app' })");
+  await apps.run("/app", "document.title");
+  await picker.getByRole("button", { name: "确认", exact: true }).click();
+  await page.getByText("已转发").waitFor();
+
+  await tool("在独立窗口打开").click();
+  const window = await eventually(() => pageOf(app, "Page"));
+  for (const at of ["/next", "/app?id=2"]) {
+    await tool("后退", window).click();
+    await expect.poll(() => copied(window)).toBe(apps.origin + at);
+  }
+  await entry(page, "消息").click();
+  await openChat(page, TOGETHER);
+  await messages(page).filter({ hasText: "报价" }).waitFor();
 });
 
 test("an application gets keys, files, permissions and visibility as in a browser", async () => {

@@ -258,7 +258,8 @@ export interface MovedPage {
   /** The entries of the header are set. */
   hasStarted: boolean;
   failure?: string;
-  /** The first address of the page. */
+  /** The address that was wanted last, and the one at which that load has ended. */
+  askedAddress: string;
   firstAddress: string;
   rights: WebPageRights;
 }

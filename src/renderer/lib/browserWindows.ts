@@ -83,6 +83,7 @@ const writtenPage = (view: WebViewId): MovedPage => ({
     showcollectionItem: false,
   },
   hasStarted: false,
+  askedAddress: "",
   firstAddress: "",
   rights: { visit: "", sites: [], agents: [], subscriptions: [], isMarkWanted: false },
 });

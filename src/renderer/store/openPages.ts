@@ -12,6 +12,8 @@ export interface OpenPage {
   stay(): void;
   /** Gives the keys to the page. */
   focus(): void;
+  /** Shows the tab's own address again, from which the person may have gone on. */
+  returnToStart(): void;
 }
 
 export interface TabPlace {

@@ -31,7 +31,7 @@ test.each([
     pageFacts(
       () => view,
       { url, title: "" },
-      () => firstAddress,
+      () => ({ askedAddress: url, firstAddress }),
     ).address(),
   ).toBe(address);
 });

@@ -1,4 +1,4 @@
-import type { VisitStorage } from "../../../bridge/webView.ts";
+import type { MovedPage, VisitStorage } from "../../../bridge/webView.ts";
 import { withoutParams } from "../../../common/urlHelper.ts";
 import type { WebViewHandle, WebviewOption } from "./webPage.ts";
 
@@ -20,7 +20,11 @@ const PICTURE = `String(
  * Title, picture and address of a page, for forwarding it or keeping it. A stranger has written them, so they are used
  * as plain text.
  */
-export function pageFacts(view: () => WebViewHandle | null, option: WebviewOption, firstAddress: () => string) {
+export function pageFacts(
+  view: () => WebViewHandle | null,
+  option: WebviewOption,
+  begun: () => Pick<MovedPage, "askedAddress" | "firstAddress">,
+) {
   async function textOf(script: string): Promise<string> {
     // After an error the browser shows a page of its own, whose texts do not count.
     const text = await view()
@@ -29,14 +33,20 @@ export function pageFacts(view: () => WebViewHandle | null, option: WebviewOptio
     return typeof text === "string" ? text : "";
   }
 
-  /** An address that works for others. The first address may contain the sign-in or the person's ticket. */
+  /** An address that works for others. */
   function address(): string {
-    const held = view();
+    const { askedAddress } = begun();
     // A window that began empty has gone on to an address without a way back.
-    const hasMoved = held?.canGoBack() || !/^https?:/.test(option.url);
-    const current = (hasMoved && held?.currentUrl()) || "";
-    const url = current === firstAddress() ? null : URL.parse(current);
-    if (!url) return option.url;
+    const hasMoved = view()?.canGoBack() || !/^https?:/.test(askedAddress);
+    return hasMoved ? currentAddress() : askedAddress;
+  }
+
+  /** Without the sign-in and the person's ticket, which the client adds to an address that it loads. */
+  function currentAddress(): string {
+    const { askedAddress, firstAddress } = begun();
+    const current = view()?.currentUrl() ?? "";
+    const url = current === firstAddress ? null : URL.parse(current);
+    if (!url) return askedAddress;
     const added = [
       ...(wasPutIn("deviceid", url) ? TICKET : []),
       ...(wasPutIn(SIGN_IN_CODE, url) ? [SIGN_IN_CODE] : []),
@@ -48,9 +58,10 @@ export function pageFacts(view: () => WebViewHandle | null, option: WebviewOptio
    * Whether the client or the sign-in has added this parameter to the first address. Other sites may use the same name.
    */
   function wasPutIn(name: string, { searchParams }: URL): boolean {
+    const { askedAddress, firstAddress } = begun();
     const valueIn = (address: string) => URL.parse(address)?.searchParams.get(name);
-    const value = valueIn(firstAddress());
-    return Boolean(value) && value !== valueIn(option.url) && value === searchParams.get(name);
+    const value = valueIn(firstAddress);
+    return Boolean(value) && value !== valueIn(askedAddress) && value === searchParams.get(name);
   }
 
   /** The session storage of the site. Nothing when the view shows another site by now. */
@@ -64,6 +75,7 @@ export function pageFacts(view: () => WebViewHandle | null, option: WebviewOptio
 
   return {
     address,
+    currentAddress,
     storageOf,
     title: async () =>
       option.showFixedTitle ? option.title : (await textOf("String(document.title)")) || option.title,

@@ -26,7 +26,7 @@ const SIGNED_IN_MARK = "#mivora_redirect";
 /** Loads a foreign page, and keeps what the client knows about it. */
 export function useWebPage(option: WebviewOption, view: () => WebViewHandle | null, close: () => void) {
   const user = useUser();
-  const facts = pageFacts(view, option, () => firstAddress);
+  const facts = pageFacts(view, option, () => ({ askedAddress, firstAddress }));
   const { moved } = option;
   const failure = ref(moved?.failure);
   const nav = reactive<WebviewNav>({
@@ -43,6 +43,8 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
   });
 
   let latestLoad = 0;
+  /** The address that was wanted last, without what the client and the sign-in add to it. */
+  let askedAddress = moved?.askedAddress || option.url;
   /** The address at which the latest load has ended. */
   let firstAddress = moved?.firstAddress ?? "";
   let isArriving = false;
@@ -59,13 +61,14 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
   let later: ReturnType<typeof setTimeout> | undefined;
   onScopeDispose(() => clearTimeout(later));
 
-  async function loadUrl(given = option.url): Promise<void> {
+  async function loadUrl(wanted = askedAddress): Promise<void> {
     const load = ++latestLoad;
+    askedAddress = wanted;
     clearTimeout(later);
     failure.value = undefined;
     nav.showLoading = true;
     isPreparing = true;
-    const prepared = await inTime(prepare(given.replaceAll("\n", "")).catch(() => null));
+    const prepared = await inTime(prepare(wanted.replaceAll("\n", "")).catch(() => null));
     if (load !== latestLoad) return;
     isPreparing = false;
     if (!prepared) return fail(prepared === null ? "ERR_UNKNOWN" : "ERR_TIMED_OUT");
@@ -102,7 +105,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     const isFirst = !address || address === firstAddress;
     // A ticket works once, and a crashed page cannot be reloaded: load the address again.
     if (!address || (failure.value && isFirst)) return void loadUrl();
-    if (failure.value === CRASHED) return void loadUrl(address);
+    if (failure.value === CRASHED) return void loadUrl(facts.currentAddress());
     failure.value = undefined;
     nav.showLoading = true;
     view()?.reload();
@@ -125,7 +128,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
   }
 
   const events = {
-    attached: () => loadUrl(),
+    attached: () => loadUrl(option.url),
     loadStarted() {
       nav.showLoading = true;
       readHistory();
@@ -175,7 +178,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
      */
     async formHeld() {
       nav.showLoading = false;
-      if (!refreshed.isAsked) return loadUrl(view()?.currentUrl());
+      if (!refreshed.isAsked) return loadUrl(facts.currentAddress());
       if (isQuestionOpen) return;
       isQuestionOpen = true;
       const message = t("刷新会再次提交此网页的表单，可能造成重复下单等情况");
@@ -198,9 +201,9 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
   };
 
   /** The state of the page, for the window that it moves into. */
-  function known(): Pick<MovedPage, "header" | "failure" | "firstAddress"> {
+  function known(): Pick<MovedPage, "header" | "failure" | "askedAddress" | "firstAddress"> {
     const { forward: _, ...header } = nav;
-    return { header, failure: failure.value, firstAddress };
+    return { header, failure: failure.value, askedAddress, firstAddress };
   }
 
   return { nav, failure, facts, events, loadUrl, refresh, known, mayLeave: () => !isPreparing };

@@ -7,22 +7,20 @@ import { fieldsOf, textOf } from "./fields.ts";
 export async function linkIn(value: unknown, { facts }: ScriptHost): Promise<OutgoingLink> {
   const { title, desc, link, imgUrl, img_url } = fieldsOf(value);
   return {
+    url: textOf(link) || facts.address(),
     title: textOf(title) || (await facts.title()),
     description: textOf(desc),
     imageUrl: textOf(imgUrl) || textOf(img_url),
-    url: textOf(link) || facts.address(),
   };
 }
 
 export async function shareAppMessage({ params }: ScriptCall, host: ScriptHost): Promise<ScriptAnswer> {
-  const link = linkIn(params, host);
-  return (await sendToChats(() => link)) ? ok() : { status: "cancle" };
+  return (await sendToChats(linkIn(params, host))) ? ok() : { status: "cancle" };
 }
 
 /** The page only gets an answer if it has asked to be told of forwarding. */
 export async function sendAppMessage({ params }: ScriptCall, host: ScriptHost): Promise<ScriptAnswer | undefined> {
-  const link = linkIn(params, host);
-  const isSent = await sendToChats(() => link);
+  const isSent = await sendToChats(linkIn(params, host));
   if (!host.nav.forward) return undefined;
   return isSent ? ok() : { status: "cancel" };
 }
