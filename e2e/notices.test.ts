@@ -1,11 +1,13 @@
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
+import type { ConversationId } from "../src/bridge/ids.ts";
 import { startBus, type TestBus } from "./bus.ts";
-import { createGroup, field, messages, say } from "./chatting.ts";
+import { createGroup, field, listOf, messages, openChat, say, sayMany, staysAtEnd, TOGETHER } from "./chatting.ts";
 import { theWindow } from "./childWindows.ts";
 import { currentWorkspace, goToWorkspace, isUrgent } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
 import { startNoticeService } from "./noticeService.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 import { show } from "./tabPages.ts";
@@ -52,6 +54,39 @@ test("a new message shows a notification wherever the window is, and a click on 
     await eventually(async () => expect([way, await isFocused(page)]).toEqual([way, true]));
     await messages(page).filter({ hasText: way }).waitFor();
     await eventually(async () => expect(await currentWorkspace()).toBe(0));
+  }
+});
+
+test("notifications and the shortcut show what is new in the open chat to somebody who has scrolled up", async () => {
+  const bus = await ownBus();
+  const notices = await startNoticeService(bus);
+  const { app, page } = await signedIn({ env: bus.env });
+  const chen = await colleagueOf(app);
+  for (const row of await page.locator("[role=option][id]").all()) {
+    const conversationId = (await row.getAttribute("id")) as ConversationId;
+    await ask(page, "conversation/clearConversationUnreadCount", { conversationId }); // the shortcut leads there first
+  }
+  await openChat(page, TOGETHER);
+  await sayMany(chen, "earlier", 40);
+  const last = messages(page).last();
+  const ways: Record<string, () => unknown> = {
+    notification: () => notices.click(CHEN),
+    shortcut: async () => {
+      await page.evaluate(() => ipcInvoke("invoke_main_window", "present"));
+      await eventually(async () => expect(await isFocused(page)).toBe(true));
+      await press("Shift+Alt+s");
+    },
+  };
+  for (const [way, follow] of Object.entries(ways)) {
+    await staysAtEnd(page);
+    await listOf(page).evaluate((list) => list.scrollBy(0, -1000));
+    await page.getByRole("navigation").getByRole("button", { name: "通讯录" }).click();
+    await minimise(page);
+    await say(chen, way);
+    await eventually(() => expect(notices.standing()).toEqual([[CHEN, way]]));
+    await follow();
+    await last.filter({ hasText: way }).waitFor();
+    await staysAtEnd(page);
   }
 });
 

@@ -74,6 +74,10 @@ test("the icon blinks until somebody uses the window or has read everything in a
   say("addTrayMessage", { conversationId: GROUP!, unreadCount: 0 });
   expect(isBlinking).toBe(false);
   expect(notices.withdraw.mock.calls).toEqual([[CHAT], [GROUP]]);
+
+  main.isFocused = () => true; // nobody is at the machine: the focus does not change when they come back
+  say("addTrayMessage", entry());
+  expect(isBlinking).toBe(false);
 });
 
 test("a click on a notification opens its chat", () => {

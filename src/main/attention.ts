@@ -55,7 +55,8 @@ export function serveAttention({ table, mainWindow, presentMainWindow, tray, she
       waiting.delete(entry.conversationId);
       if ("title" in entry) {
         waiting.set(entry.conversationId, entry);
-        call(true);
+        // Whoever was away with the window in front comes back without a change of the focus that would end the call.
+        if (!mainWindow.isFocused()) call(true);
       } else {
         notices.withdraw(entry.conversationId);
       }

@@ -35,6 +35,8 @@ export interface BusEvents {
   focusNewMessageOrHideWindow: [];
   backToConversationList: [];
   currConversationClick: [focus?: FocusOptions];
+  /** Moves the open conversation to its newest message. */
+  showNewest: [];
   onLineStatusChange: [];
   /** The upgrade view or the chat picker was closed, in which a drag may have ended. */
   emptyDragFlag: [closed: boolean];

@@ -75,8 +75,9 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
     newConversitionByUserCard: showConversations,
     notificationJumpToConversation: (conversationId) => jump(() => Event.$emit("jumpToConv", { conversationId })),
     focusSearch,
-    focusNewMessageOrHideWindow() {
-      showConversations();
+    async focusNewMessageOrHideWindow() {
+      await showConversations();
+      await nextTick(); // only a chat in sight can be moved to its new messages
       Event.$emit("focusNewMessageOrHideWindow");
     },
     jsOpenEnterpriseApp(app) {

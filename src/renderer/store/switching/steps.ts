@@ -20,6 +20,12 @@ function placeIn(entries: ConversationList): number {
   return entries.findIndex(({ conversationId }) => conversationId === open);
 }
 
+/** Chats open at their new messages. In the open one somebody may have scrolled up, and would not see them. */
+export function showNews(id: ConversationId): void {
+  const { currentConversationId, currentConversation } = useMessage();
+  if (id === currentConversationId && currentConversation?.unreadCount) Event.$emit("showNewest");
+}
+
 export async function showRow(id: ConversationId): Promise<void> {
   await nextTick(); // the row may be in a list that is shown only now
   Event.$emit("scrollToConv", id);
@@ -55,6 +61,10 @@ export const openLast = (): void => stepTo(shownList().at(-1));
 
 export function openUnreadOrHide(): void {
   const entry = firstUnread(shownList());
-  if (entry) stepTo(entry);
-  else ipcSend("hideMainWindow");
+  if (entry) {
+    showNews(entry.conversationId);
+    stepTo(entry);
+  } else {
+    ipcSend("hideMainWindow");
+  }
 }

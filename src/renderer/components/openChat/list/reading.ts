@@ -122,6 +122,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
     }, FOUND_FOR_MS);
   }
   useBus("Event:jumpShowMessageItem", find);
+  useBus("showNewest", leadToNewest);
 
   /** After sending, the view moves to the end. It waits until the messages in between are loaded. */
   watch([() => store.scrollToBottomAuto, () => store.currMessages], ([isWanted]) => {

@@ -6,11 +6,12 @@ import { useBus, useWindowMessage } from "../../../lib/listening.ts";
 import { t } from "../../../lib/translator.ts";
 import { openFound, openWith } from "../../../store/switching/found.ts";
 import { openConversation } from "../../../store/switching/opening.ts";
-import { openUnreadOrHide, showRow } from "../../../store/switching/steps.ts";
+import { openUnreadOrHide, showNews, showRow } from "../../../store/switching/steps.ts";
 
 /** Opens conversations for notices, searches and other windows. */
 export function useJumps(): void {
   async function openNotified(id: ConversationId): Promise<void> {
+    showNews(id);
     if (!(await openConversation(id))) return;
     await showRow(id);
     Event.$emit("currConversationClick");
