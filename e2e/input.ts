@@ -69,12 +69,17 @@ export async function clickHolding(key: string, at: Point): Promise<void> {
   });
 }
 
-/** Sends both clicks together. On a busy machine two separate ones might be too far apart. */
-export async function doubleClick(at: Point): Promise<void> {
+/**
+ * Sends both clicks together. On a busy machine two separate ones might be too far apart. The pointer can slip by some
+ * pixels during the first one.
+ */
+export async function doubleClick(at: Point, slip = 0): Promise<void> {
   await movePointer(at);
-  await withDevices(async ({ FakeInput, ButtonPress, ButtonRelease }) => {
-    for (const type of [ButtonPress, ButtonRelease, ButtonPress, ButtonRelease]) FakeInput(type, 1, STEP_MS, 0, 0, 0);
-    await sleep(4 * STEP_MS);
+  await withDevices(async ({ FakeInput, ButtonPress, ButtonRelease, MotionNotify }) => {
+    FakeInput(ButtonPress, 1, STEP_MS, 0, 0, 0);
+    if (slip) FakeInput(MotionNotify, 0, STEP_MS, 0, Math.round(at.x) + slip, Math.round(at.y));
+    for (const type of [ButtonRelease, ButtonPress, ButtonRelease]) FakeInput(type, 1, STEP_MS, 0, 0, 0);
+    await sleep(5 * STEP_MS);
   });
 }
 

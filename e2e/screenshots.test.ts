@@ -7,7 +7,7 @@ import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { startVirtualDisplay, type VirtualDisplay } from "../scripts/virtualDisplay.ts";
-import type { Bounds } from "../src/bridge/geometry.ts";
+import type { Bounds, Point } from "../src/bridge/geometry.ts";
 import type { App } from "./app.ts";
 import { startBus } from "./bus.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
@@ -141,8 +141,16 @@ test("every drawing tool can be undone, and covered text is unreadable in the sa
   await drag({ x: part.x + 85, y: part.y + 250 }, moved);
   await doubleClick(moved);
   await openText(capture).waitFor();
+  await press("ArrowLeft");
+  await capture.getByRole("radio", { name: "蓝色" }).click();
+  await openText(capture).waitFor(); // so that the person writes on
   await press("s");
-  await capture.getByText("中文s", { exact: true }).waitFor();
+  await capture.getByText("中s文", { exact: true }).waitFor();
+  await capture.getByRole("combobox", { name: "字号" }).click();
+  await capture.getByRole("option", { name: "26" }).click();
+  await openText(capture).waitFor();
+  await press("t");
+  await capture.getByText("中st文", { exact: true }).waitFor();
   await click(beside);
   while (await tool(capture, "撤销").isEnabled()) await press("Control+z");
   await tool(capture, "完成").click();
@@ -191,6 +199,49 @@ test("Escape cancels a screenshot and shows the hidden window again; one that ca
   await isOver();
   expect(await sharp(file).metadata()).toMatchObject({ width: part.width, height: part.height });
   expect(await boxOf(page).locator("img").count()).toBe(0);
+});
+
+test("quick strokes, slips of the pointer and changed colours give the picture that was drawn", async () => {
+  const { app, page, part } = await inChat();
+  const slip = ({ x, y }: Point) => drag({ x, y }, { x: x + 2, y: y + 1 });
+  const start = { x: part.x + 20, y: part.y + 30 };
+  const rounds = ["画笔", "矩形", "椭圆", "箭头", "马赛克"];
+  for (const name of rounds) {
+    const capture = await begin(app, page);
+    await slip({ x: 900, y: 300 });
+    await select(part);
+    await tool(capture, name).click();
+    for (const x of [100, 120]) await drag(start, { x: part.x + x, y: part.y + 60 });
+    if (name !== "马赛克") await capture.getByRole("radio", { name: "绿色" }).click();
+    await drag(start, { x: part.x + 60, y: part.y + 200 });
+    await tool(capture, "完成").click();
+    await isOver();
+    const [drawn] = picturesOf(app);
+    const { data, info } = await sharp(drawn).removeAlpha().raw().toBuffer({ resolveWithObject: true });
+    expect(info).toMatchObject({ width: part.width, height: part.height });
+    const colours = new Set(Array.from({ length: data.length / 3 }, (_, at) => data.readUIntBE(at * 3, 3)));
+    const isColoured = name !== "马赛克";
+    expect([name, colours.has(0xff2600), colours.has(0x61ed00)]).toEqual([name, isColoured, isColoured]);
+    rmSync(drawn!);
+  }
+
+  const before = join(app.dataDir, "before.png");
+  await screenshotButton(page).hover();
+  await nothingMoves(page);
+  await takeScreenshot(before);
+  const capture = await begin(app, page);
+  await select(part);
+  await tool(capture, "箭头").click();
+  await doubleClick(start, 2);
+  await isOver();
+  expect(await difference(picturesOf(app)[0]!, before, part)).toBe(0);
+  rmSync(picturesOf(app)[0]!);
+
+  await begin(app, page);
+  await slip({ x: 500, y: 300 });
+  await doubleClick({ x: 900, y: 300 }, 2);
+  await isOver();
+  expect(await sharp(picturesOf(app)[0]).metadata()).toMatchObject({ width: 1920, height: 1080 });
 });
 
 test("a screenshot from a full-screen window shows the screen inside it, and cancelling keeps the window", async () => {
