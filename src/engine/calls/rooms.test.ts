@@ -51,6 +51,8 @@ afterEach(async () => {
     const rung = heard("voip/invite").map(({ data }) => JSON.parse(data!).roomId);
     for (const id of [roomId, ...rung]) if (id) await ask("voip/closeVoipRoom", { roomId: id, reason: 1 });
   }
+  // What the end of a call brings would be heard by the next test.
+  await Promise.all([lin, chen, zhou, he].map(({ client }) => client.news()));
 });
 
 afterAll(() => organisation.close());
