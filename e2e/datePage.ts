@@ -10,9 +10,9 @@ type Value = Moment | readonly Moment[];
 
 const told: string[] = [];
 declare global {
-  var datePage: { told: string[] };
+  /** `renew` gives the range anew, and the single day another value. */
+  var datePage: { told: string[]; renew: () => void };
 }
-globalThis.datePage = { told };
 
 const textOf = (value: unknown): string =>
   value instanceof Date
@@ -50,6 +50,14 @@ const time = ref<Value>(new Date(2026, 0, 31, 10, 20, 30));
 const month = ref<Value>(new Date(2026, 4, 20));
 const few = ref<Value>(new Date(2026, 1, 3));
 const popup = ref<InstanceType<typeof DatePicker>>();
+
+globalThis.datePage = {
+  told,
+  renew() {
+    day.value = new Date(2025, 6, 1);
+    range.value = (range.value as Date[]).map((date) => new Date(date));
+  },
+};
 
 createApp(() => [
   picker("day", day, { clearable: true }),

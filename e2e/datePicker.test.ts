@@ -93,6 +93,24 @@ test("hours, minutes and seconds are chosen one by one and then confirmed", asyn
   ]);
 });
 
+test("an open calendar stays in the month that somebody has gone to when it is given a value meanwhile", async () => {
+  const renew = () => page.evaluate(() => datePage.renew());
+  await field("day").click();
+  await press("下个月");
+  await renew();
+  await cell("20").click();
+  expect(await field("day").inputValue()).toBe("2025-01-20");
+  await isClosed();
+  await renew();
+  expect(await field("day").inputValue()).toBe("2025-07-01");
+
+  await field("range").click();
+  await calendar(1).getByRole("button", { name: "下个月" }).click();
+  await renew();
+  await cell("20", 1).click();
+  expect(await field("range").inputValue()).toBe("2026-03-05 ~ 2026-04-20");
+});
+
 test("only offered dates can be chosen, by mouse and keys; a click outside only closes the calendar", async () => {
   await page.getByRole("button", { name: "open" }).focus();
   await page.keyboard.press("Enter");

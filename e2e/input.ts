@@ -21,6 +21,7 @@ const SYMBOLS: Record<string, number> = {
   ArrowDown: 0xff54,
   F4: 0xffc1,
   PageUp: 0xff55,
+  PageDown: 0xff56,
   F5: 0xffc2,
   F6: 0xffc3,
   F10: 0xffc7,

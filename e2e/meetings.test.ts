@@ -1,6 +1,6 @@
 import { truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import type { Appointment, MeetingLaunchRecord } from "../src/bridge/meetings.ts";
@@ -18,7 +18,8 @@ import { choose, menuOf } from "./frame.ts";
 import { click, press } from "./input.ts";
 import { call, hasInvitation, invitationIn, memberIn, ringInVain } from "./invitations.ts";
 import { program } from "./programs.ts";
-import { colleagueOf, signedIn } from "./situations.ts";
+import { signIn } from "./signIn.ts";
+import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
 
 const LIN = "20000001" as UserId;
 const CHEN = "20000002" as UserId;
@@ -46,6 +47,51 @@ const appointment = (changes: Partial<Appointment> = {}): Appointment => ({
 });
 const book = async (client: Client, changes?: Partial<Appointment>) =>
   (await client.ask("meeting/createAppointment", appointment(changes))).data.meetingId;
+
+/** Goes on by two months and chooses a day there, after a long pause. Returns that day. */
+const choosers: Record<string, (calendar: Locator, pause: () => Promise<unknown>) => Promise<number>> = {
+  async "the pointer"(calendar, pause) {
+    for (let month = 0; month < 2; month++) await click(await onScreen(calendar.getByTitle("下个月")));
+    await pause();
+    await click(await onScreen(calendar.getByRole("group").getByRole("button", { name: "15", exact: true })));
+    return 15;
+  },
+  async keys(calendar, pause) {
+    // From the first day in sight two weeks on, which is always a day of this month.
+    await press("PageDown", "PageDown", ...Array(5).fill("ArrowUp"), "ArrowDown", "ArrowDown");
+    await pause();
+    await press("ArrowRight");
+    const day = Number(await calendar.locator(":focus").textContent());
+    await press("Enter");
+    return day;
+  },
+};
+
+test.each(Object.keys(choosers))(
+  "a meeting in the month after next is booked by %s for the chosen day",
+  async (way) => {
+    const { app, page } = await atSignIn();
+    await page.clock.install();
+    await signIn(page, "linxiaoyu");
+    await openMeetings(page);
+    await page.getByRole("button", { name: "预约会议" }).press("Enter");
+    const form = page.getByRole("dialog", { name: "预约会议" });
+    await form.locator("input:focus").waitFor();
+    await press("x");
+    await form.getByRole("button", { name: "开始" }).press("Enter");
+    const calendar = form.getByRole("dialog", { name: "选择日期" });
+    await calendar.locator(":focus").waitFor();
+    const month = (new Date().getMonth() + 2) % 12;
+    const day = await choosers[way]!(calendar, () => page.clock.runFor(10 * 60_000));
+    await calendar.waitFor({ state: "hidden" });
+    await form.getByPlaceholder("会议主题").press("Enter");
+    await page.getByRole("dialog", { name: "会议详情" }).waitFor();
+    const { data } = await ask(page, "meeting/list", { offset: 0, limit: 1 });
+    const begins = new Date(data.meetings[0]!.beginTime * 1000);
+    expect([begins.getMonth(), begins.getDate()]).toEqual([month, day]);
+    await app.quit(); // its pages keep the moved clock
+  },
+);
 
 test("a meeting can be booked by keyboard, answered while its details are open, and cancelled in the list", async () => {
   const { app, page } = await signedIn();
