@@ -20,6 +20,7 @@ import { isMenuShown } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { onlyPageIn } from "./foreignPages.ts";
+import { lookAway } from "./foreignWindow.ts";
 import { choose, menuOf, tab } from "./frame.ts";
 import { press } from "./input.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
@@ -113,7 +114,9 @@ test("a chat's file can be saved into a new folder of the drive by keyboard alon
   await page.keyboard.press("Enter");
   await saving.getByRole("textbox", { name: "新建文件夹" }).and(saving.locator(":focus")).waitFor();
   const name = "割接<img src=x onerror=alert(1)>";
-  await page.keyboard.type(name);
+  await page.keyboard.type(name.slice(0, 2));
+  await lookAway(page);
+  await page.keyboard.type(name.slice(2));
   await page.keyboard.press("Enter");
   await rowsOf(saving).and(saving.locator("[aria-selected=true]")).filter({ hasText: name }).waitFor();
   await page.keyboard.press("Enter");

@@ -1,7 +1,9 @@
 /** A window of another program, which records the pointer and keyboard events that it gets. */
 import { promisify } from "node:util";
+import type { Page } from "playwright-core";
 import { onTestFinished } from "vitest";
 import type { Bounds, Point } from "../src/bridge/geometry.ts";
+import { hasKeys } from "./childWindows.ts";
 import { connect } from "./display.ts";
 
 interface Look {
@@ -63,4 +65,18 @@ export async function foreignWindow({ title, colour, bounds, icon, isBare = fals
       client.SendClientMessage(root, id, await atom("WM_CHANGE_STATE"), 32, [MINIMIZED]);
     },
   };
+}
+
+/** Gives the keys to a window of another program, and then back to this page. */
+export async function lookAway(page: Page): Promise<void> {
+  // The test library makes pages believe that they always have the focus, so this is turned off meanwhile.
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Emulation.setFocusEmulationEnabled", { enabled: false });
+  await foreignWindow({ colour: 0xffffff, bounds: { x: 0, y: 0, width: 100, height: 100 } });
+  await page.waitForFunction(() => !document.hasFocus());
+  await page.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await hasKeys(page);
+  await page.waitForFunction(() => document.hasFocus());
+  await devtools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+  await devtools.detach();
 }

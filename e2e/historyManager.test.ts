@@ -53,9 +53,14 @@ test("the search words of the main window are used in the message manager, also 
   await rows(page).locator("mark", { hasText: "暗号一" }).click();
   await messages(page).filter({ hasText: "onerror" }).getByText("暗号一").waitFor();
 
+  // The words of an earlier search are replaced, other conditions stay.
+  await field(page).fill("报表,");
+  await page.getByRole("button", { name: "更多条件" }).click();
+  await page.getByLabel("时间：").selectOption("最近三个月");
+  await eventually(async () => expect(await tags(page)).toHaveLength(3));
   await field(main).fill("暗号二");
   await main.getByRole("option", { name: "查看相关聊天记录" }).click();
-  await eventually(async () => expect(await tags(page)).toEqual(["聊天记录: 暗号二"]));
+  await eventually(async () => expect(await tags(page)).toEqual(["时间: 最近三个月", "聊天记录: 暗号二"]));
   await rows(page).getByText("在这里").click();
   await messages(page).filter({ hasText: "暗号二在这里" }).locator("mark, .search_key_tag").waitFor();
   expect(await page.title()).toBe("消息管理器");
