@@ -84,6 +84,10 @@ test("a group has three administrators at most, and muted people cannot write", 
   await eventually(async () => expect(await names("群管理员")).toHaveLength(3));
   await partOf(page, "群管理员").getByRole("button", { name: "许文博" }).click();
   await partOf(page, "群管理员").getByRole("button", { name: "移除" }).click();
+  await eventually(async () => expect(await names("群管理员")).toHaveLength(2));
+  await pick(page, "群管理员", "许文博");
+  await partOf(page, "群管理员").getByRole("button", { name: "许文博", pressed: false }).click();
+  await partOf(page, "群管理员").getByRole("button", { name: "移除" }).click();
   await eventually(async () =>
     expect((await recordOf(zhou, id)).memberList.flatMap(({ userId, isAdmin }) => (isAdmin ? userId : []))).toEqual([
       CHEN,

@@ -201,3 +201,19 @@ test("somebody outside can be found by their number and added", async () => {
   await page.keyboard.press("Escape");
   await panel.waitFor({ state: "detached" });
 });
+
+test("a comma adds nobody who was found by an earlier search", async () => {
+  const { page } = await signedIn();
+  const search = page.getByRole("search");
+  const title = page.getByRole("heading", { level: 1 });
+  await page.keyboard.press("Control+f");
+  await page.keyboard.type("许文博");
+  await search.getByRole("option").first().waitFor();
+  await page.keyboard.press("Enter");
+  await title.filter({ hasText: "许文博" }).waitFor();
+  await page.keyboard.press("Control+f");
+  await page.keyboard.type("唐雨桐;顾思齐");
+  expect(await search.locator("input").inputValue()).toBe("唐雨桐;顾思齐");
+  await page.keyboard.press("Enter");
+  await eventually(async () => expect(await title.innerText()).toMatch(/唐雨桐.*顾思齐|顾思齐.*唐雨桐/));
+});

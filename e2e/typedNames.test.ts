@@ -67,19 +67,22 @@ test.each<[string, (situation: Situation) => Promise<Page>]>([
       return pageOf(app, "选择联系人");
     },
   ],
-])("each typed name selects its person or is reported as unknown: %s", async (_, begin) => {
-  const page = await begin(await amongMany());
-  await focusedSearch(page).waitFor();
-  const accounts = Object.keys(PEOPLE);
-  await typeNames(page, [...accounts.slice(0, 3), NOBODY, ...accounts.slice(3)]);
-  await expect
-    .poll(() => picked(page).allInnerTexts())
-    .toEqual(Object.values(PEOPLE).map((name) => expect.stringContaining(name)));
-  await page.getByRole("alert").getByRole("button", { name: NOBODY }).waitFor();
-  // Nobody is forgotten by a quick Enter: the unknown name comes back first.
-  await page.keyboard.press("Enter");
-  await expect.poll(() => focusedSearch(page).inputValue()).toBe(NOBODY);
-});
+])(
+  "each typed name selects its person, also when it is typed twice, or is reported as unknown: %s",
+  async (_, begin) => {
+    const page = await begin(await amongMany());
+    await focusedSearch(page).waitFor();
+    const accounts = Object.keys(PEOPLE);
+    await typeNames(page, [...accounts.slice(0, 3), accounts[0]!, NOBODY, ...accounts.slice(3)]);
+    await expect
+      .poll(() => picked(page).allInnerTexts())
+      .toEqual(Object.values(PEOPLE).map((name) => expect.stringContaining(name)));
+    await page.getByRole("alert").getByRole("button", { name: NOBODY }).waitFor();
+    // Nobody is forgotten by a quick Enter: the unknown name comes back first.
+    await page.keyboard.press("Enter");
+    await expect.poll(() => focusedSearch(page).inputValue()).toBe(NOBODY);
+  },
+);
 
 const SEARCH = "conversation/searchUserAndConver";
 const FOUND_AFTER_MS = 600;

@@ -90,15 +90,23 @@ test("people who can be added without asking are asked by those whom they have r
   rule("ask");
 });
 
-test("a removed application also reduces the number of unread ones", async () => {
+test("the number of unread applications leaves out removed ones, and all where nobody may have contacts outside", async () => {
   await operate(wu, kAdd, TANG, { reason: "你好", addSource: 4 });
   const tang = await organisation.signedIn("tangyutong");
-  expect(await tang.ask("profile/getUnReadExternalApplyCount")).toEqual({ code: 0, result: 1, data: { result: 1 } });
+  const unread = () => tang.ask("profile/getUnReadExternalApplyCount");
+  expect(await unread()).toEqual({ code: 0, result: 1, data: { result: 1 } });
+  const file = openOrganisation(organisation.file);
+  const allow = (value: string) =>
+    file.commit((change) => change.run`UPDATE policies SET value = ${value} WHERE key = 'allowsOutsideContacts'`);
+  allow("false");
+  expect((await unread()).data.result).toBe(0);
+  allow("true");
+  file.close();
 
   await operate(tang, kDeleteApply, WU);
 
   expect((await tang.ask("profile/getAllExternalApplys")).data.lists).toEqual([]);
-  expect((await tang.ask("profile/getUnReadExternalApplyCount")).data.result).toBe(0);
+  expect((await unread()).data.result).toBe(0);
 });
 
 test("adding somebody is refused with the reason's own code", async () => {

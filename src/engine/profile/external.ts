@@ -218,7 +218,9 @@ function tellingUnread(change: Change, userId: UserId, work: () => void): void {
   change.announce("pushTo", { userIds: [userId], push });
 }
 
+/** Where nobody may have contacts outside, earlier requests are shown nowhere. */
 function unreadCount(organisation: Reader, userId: UserId): number {
+  if (!policy(organisation, "allowsOutsideContacts")) return 0;
   return organisation.row<{ unread: number }>`
     SELECT count(*) AS unread FROM contact_applications WHERE person = ${userId} AND NOT is_read`!.unread;
 }

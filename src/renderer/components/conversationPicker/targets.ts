@@ -13,6 +13,7 @@ import {
   isOutterConv,
 } from "../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
+import type { ResultRow } from "../../lib/search/rows.ts";
 import type { ConversationEntry } from "../../store/modules/message/state.ts";
 
 /** The id of a chat's row. With a prefix, because the main list of the page may contain the same conversations. */
@@ -51,6 +52,11 @@ export function isPicked(id: ConversationId, picked: readonly ChatTarget[], me: 
       ? getUserIdFromSingleConv(conversation_cache.getConv(id), me) === target.userId
       : target.conversationId === id,
   );
+}
+
+export function isRowPicked(row: ResultRow, picked: readonly ChatTarget[], me: UserId | undefined): boolean {
+  if (row.type === "user") return isPersonPicked(row.user.userId, picked, me);
+  return row.type === "conversation" && isPicked(row.conversation.conversationId, picked, me);
 }
 
 /** Also true when the chat with the person is picked. */

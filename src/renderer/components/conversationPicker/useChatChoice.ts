@@ -11,10 +11,11 @@ import { t } from "../../lib/translator.ts";
 import { enterExternalFolder, leaveExternalFolder } from "../../store/externalFolder.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import type { ConversationEntry, ConversationList } from "../../store/modules/message/state.ts";
+import { useUser } from "../../store/modules/User.ts";
 import { handleMemberPickerSubmit } from "../../store/newChats.ts";
 import { useTurns } from "../pickerFrame/useTurns.ts";
 import { type MessageTarget, objectionTo } from "./objections.ts";
-import { idOfRow, leadsOutside, takesForward } from "./targets.ts";
+import { idOfRow, isRowPicked, leadsOutside, takesForward } from "./targets.ts";
 import { tell } from "./telling.ts";
 import { usePickedChats } from "./usePickedChats.ts";
 
@@ -68,10 +69,14 @@ export function useChatChoice(
   /** Documents of the drive. */
   const isForCompany = () => given().option?.pickerType === "notaroType";
 
-  function pickFound(row: ResultRow | Promise<ResultRow | undefined>): void {
-    turns.pickTyped(row, takeFound);
+  function pickFound(row: ResultRow | Promise<ResultRow | undefined>, take = takeFound): void {
+    turns.pickTyped(row, take);
     active.value = ""; // so that Enter confirms the choice instead of ticking the row that was active before
   }
+
+  /** Whoever types a name once more still wants that chat. */
+  const addFound = async (row: ResultRow): Promise<boolean> =>
+    isRowPicked(row, picked.value, useUser().currUserInfo.userId) || takeFound(row);
 
   async function takeFound(row: ResultRow): Promise<boolean> {
     if (row.type !== "user" && row.type !== "conversation") return false;
@@ -145,7 +150,8 @@ export function useChatChoice(
     active,
     activeRow,
     levels,
-    pickFound,
+    pickFound: (row: ResultRow) => pickFound(row),
+    pickEntered: (row: ResultRow | Promise<ResultRow | undefined>) => pickFound(row, addFound),
     submit,
     submitNew,
     press,

@@ -185,10 +185,11 @@ export function usePicking(options: () => MemberPickerOptions, { prepare, pick }
     shown,
     isFixed,
 
-    // Both change a tick, and are to be called in their turn.
+    // Both change picks, and are to be called in their turn.
     toggleRow: (node: TreeNode): Promise<boolean> => changes(() => toggleRow(node)),
-    togglePerson: async (person: UserInRow): Promise<boolean> =>
-      isFixed(person.userId) || changes(() => togglePerson(person)),
+    /** Whoever types a name once more still wants that person. */
+    addPerson: async (person: UserInRow): Promise<boolean> =>
+      isFixed(person.userId) || picks.value.has(person.userId) || changes(() => togglePerson(person)),
 
     /** Large groups with people of the consumer messenger only accept those who have agreed. */
     needsConsent(): boolean {
