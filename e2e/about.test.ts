@@ -37,7 +37,7 @@ test("the about window shows the installed and the newest version, and links to 
   await button(about, "版本更新(已是最新)").waitFor();
   await button(about, "进入官网").click();
   const { url } = (await ask(page, "setting/getAdminConfigUrl", { suffix: "/" })).data!;
-  await eventually(() => expect(opened()).toBe(url));
+  await eventually(() => expect(opened().replace(/[\w-]{36}\//, "")).toBe(url));
 });
 
 test("packed logs can be sent to one's own file chat or saved in a folder", async () => {

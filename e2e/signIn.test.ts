@@ -274,7 +274,7 @@ test("only web pages are opened from addresses that a server sends", async () =>
   await eventually(() => expect(opened()).toBe("https://qinghe.example/new"));
 
   await button(page, "服务协议").click();
-  await eventually(() => expect(opened()).toMatch(/\nhttp:..127.0.0.2:\d+.eula$/));
+  await eventually(() => expect(opened()).toMatch(/\nhttp:..127.0.0.2:\d+.[\w-]{36}.eula$/));
   await ask(page, "debug/disturb", { command: "features/getValue", code: 0, data: { value: "https://help.example/" } });
   await ask(page, "debug/pushEvent", { eventName: "profile/adminServerConfigRefresh", eventData: {} });
   await button(page, "帮助").click();

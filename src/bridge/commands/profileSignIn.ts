@@ -34,7 +34,14 @@ export interface ServerCommands {
   "profile/isOpenADAuthSwitch": { args: void; data: { result: boolean } };
   "profile/isOpenHttpAuthSwitch": { args: void; data: { result: boolean } };
   "profile/HelpfeedbackUrl": { args: void; data: void; beside: { url: string } };
-  "profile/replaceAdminIpOrDomain": { args: { url: string }; data: { url: string } };
+  "profile/replaceAdminIpOrDomain": {
+    args: {
+      url: string;
+      /** For a browser outside, which may have kept a stranger's answer for the usual address. */
+      isForOutside?: boolean;
+    };
+    data: { url: string };
+  };
 }
 
 export interface SessionCommands {

@@ -11,7 +11,7 @@ import { Refusal, UNREACHABLE } from "../answers.ts";
 import type { Context } from "../context.ts";
 import type { Reader, Version } from "../data/database.ts";
 import type { Organisation } from "../data/organisation.ts";
-import { lastingAddress, realAddress, SITES } from "../sites/addresses.ts";
+import { freshAddress, lastingAddress, realAddress, SITES } from "../sites/addresses.ts";
 import { recall } from "./facts.ts";
 import { policy } from "./policies.ts";
 
@@ -100,7 +100,7 @@ async function request(context: Context, person: UserId | "", picture?: string) 
   session.notice = {
     title: customizationConfig[i18n.locale].appName,
     text: i18n.t("点击此通知，在浏览器中代替手机确认登录"),
-    url: address,
+    url: freshAddress(address, port),
   };
   emit("kelvoNotice", session.notice);
   return { address, taskId };

@@ -4,7 +4,7 @@ import { halfWidth } from "../../common/caseless.ts";
 import { i18n } from "../../common/translator.ts";
 import { AnswerWithFields, FAILED, Refusal, UNREACHABLE } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
-import { mayBeSite, presentAddress } from "../sites/addresses.ts";
+import { freshAddress, mayBeSite, presentAddress } from "../sites/addresses.ts";
 import { type Facts, recall, remember } from "./facts.ts";
 import { policy } from "./policies.ts";
 
@@ -86,9 +86,12 @@ export const server: Handlers<ServerCommands> = {
   "profile/HelpfeedbackUrl": (_, { organisation }) =>
     new AnswerWithFields({ url: policy(organisation, "helpUrl") }, undefined),
 
-  "profile/replaceAdminIpOrDomain": async ({ url }, { organisation, sites }) => ({
-    url: mayBeSite(url) ? presentAddress(url, await sites.port(), policy(organisation, "formerSitesPort")) : url,
-  }),
+  "profile/replaceAdminIpOrDomain": async ({ url, isForOutside }, { organisation, sites }) => {
+    if (!mayBeSite(url)) return { url };
+    const port = await sites.port();
+    const present = presentAddress(url, port, policy(organisation, "formerSitesPort"));
+    return { url: isForOutside ? freshAddress(present, port) : present };
+  },
 };
 
 export function onlyMethod(method?: SignInMethod): LoginTypeRecord {

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { SERVER_PLACEHOLDER, SIGN_IN_ADDRESS } from "../../common/serverHost.ts";
 
 /**
@@ -49,6 +50,23 @@ export function realAddress(url: string, port: number): string {
   address.hostname = SITES[site].address;
   address.port = String(port);
   return address.href;
+}
+
+/**
+ * While no client runs, somebody else can answer at these addresses, and have a browser keep what he says there for a
+ * year, whatever the query. So what leads to a site from elsewhere begins with a folder that nobody could know. The
+ * sites ignore it.
+ */
+export const freshPath = (path: string): string => `/${randomUUID()}${path}`;
+const FRESH_FOLDER = /^\/[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}(?=\/)/;
+export const withoutFolder = (path: string): string => path.replace(FRESH_FOLDER, "");
+
+/** An address of the sites with a path of this kind. All others are returned unchanged. */
+export function freshAddress(url: string, port: number): string {
+  const address = URL.parse(url);
+  if (!siteNames.some((name) => address?.origin === `http://${SITES[name].address}:${port}`)) return url;
+  address!.pathname = freshPath(withoutFolder(address!.pathname));
+  return address!.href;
 }
 
 /** As `realAddress`. People also keep addresses with the port that the sites had before. */

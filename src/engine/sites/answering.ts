@@ -1,4 +1,5 @@
-import type { IncomingMessage, ServerResponse } from "node:http";
+import { createHash } from "node:crypto";
+import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from "node:http";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { LOCAL_ID_PREFIX } from "../../common/localIds.ts";
@@ -6,7 +7,7 @@ import { i18n, inLanguage, type Locale } from "../../common/translator.ts";
 import { withoutQuery } from "../../common/urlHelper.ts";
 import type { Organisation } from "../data/organisation.ts";
 import type { Log } from "../log.ts";
-import { realAddress, type SiteName } from "./addresses.ts";
+import { freshAddress, realAddress, type SiteName, withoutFolder } from "./addresses.ts";
 import { driveSite } from "./drive/driveSite.ts";
 import { homeSite } from "./homeSite.ts";
 import { html } from "./html.ts";
@@ -19,7 +20,7 @@ import { phoneSite } from "./phoneSite.ts";
 import { providerSite } from "./provider/providerSite.ts";
 import { lastWorker, scriptAt } from "./scripts.ts";
 import { signInSite } from "./signInSite.ts";
-import { page, type Reply, type Site, type Visit, visitorOf } from "./visit.ts";
+import { comesFromClient, goTo, page, type Reply, type Site, type Visit, visitorOf } from "./visit.ts";
 
 const SITES: Record<SiteName, Site> = {
   home: homeSite,
@@ -60,6 +61,8 @@ export interface Served {
   site: SiteName;
   /** Scheme, host name and port. */
   origin: string;
+  /** A secret for as long as this client has the address without a break. */
+  tenure: string;
   organisation: Organisation;
   log: Log;
 }
@@ -79,7 +82,7 @@ export async function answer(served: Served, request: IncomingMessage, response:
   }
 }
 
-async function replyTo({ site, origin, organisation }: Served, request: IncomingMessage): Promise<Reply> {
+async function replyTo({ site, origin, tenure, organisation }: Served, request: IncomingMessage): Promise<Reply> {
   const { method = "", headers, url = "" } = request;
   const address = URL.parse(url, origin);
   // Refuses other host names that resolve to this machine, and forms that pages of other sites send.
@@ -94,11 +97,15 @@ async function replyTo({ site, origin, organisation }: Served, request: Incoming
     organisation,
     cookies: cookiesIn(headers.cookie),
     user: await userBehind(request.socket),
-    realAddress: (stored) => realAddress(stored, port),
+    realAddress(stored) {
+      const real = realAddress(stored, port);
+      return URL.parse(real)?.origin === origin ? real : freshAddress(real, port);
+    },
   };
   // These need no visitor.
   if (headers["service-worker"]) return lastWorker()!;
-  const common = address.pathname === PROOF_PATH ? { status: 204, body: "" } : scriptAt(address.pathname);
+  const path = withoutFolder(address.pathname);
+  const common = path === PROOF_PATH ? { status: 204, body: "" } : scriptAt(path);
   if (common) return proven(visit, headers, common);
   if (hasLostPerson(visit, headers)) {
     const body = i18n.t("登录已失效。请在新标签页中打开此页并登录，然后重试。");
@@ -106,8 +113,24 @@ async function replyTo({ site, origin, organisation }: Served, request: Incoming
   }
   const form = method === "POST" ? await formIn(request, visitorOf(visit) !== undefined) : undefined;
   if (typeof form === "number") return proven(visit, headers, { status: form, body: "" });
-  const reply = (await SITES[site]({ ...visit, form })) ?? missingPage(visit);
-  return proven(visit, headers, reply);
+  const isFresh = path !== address.pathname;
+  const reply = isFresh ? goTo(`${origin}${path}${address.search}`) : await SITES[site]({ ...visit, form });
+  return proven(visit, headers, emptyingCache(visit, headers, tenure, reply ?? missingPage(visit)));
+}
+
+const SECONDS_MARKED = 12 * 60 * 60;
+
+/**
+ * Has a browser drop its cache with the first page that it gets from us. To do so with each would hold up its person by
+ * up to two seconds. The mark is worth nothing to other users, who could put it into somebody's browser.
+ */
+function emptyingCache(visit: Visit, headers: IncomingHttpHeaders, tenure: string, reply: Reply): Reply {
+  const mark = `emptied-${createHash("sha256").update(`${tenure} ${visit.user}`).digest("hex")}`;
+  const isPage = headers["sec-fetch-mode"] === "navigate";
+  if (!isPage || visit.cookies.has(mark) || comesFromClient(visit)) return reply;
+  const cookie = `${mark}=; Path=/; Max-Age=${SECONDS_MARKED}; HttpOnly; SameSite=Lax`;
+  const cookies = [reply.headers?.["Set-Cookie"] ?? [], cookie].flat();
+  return { ...reply, headers: { ...reply.headers, "Set-Cookie": cookies, "Clear-Site-Data": '"cache", "storage"' } };
 }
 
 function missingPage(visit: Visit): Reply {

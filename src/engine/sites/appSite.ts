@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { AppId } from "../../bridge/workbench.ts";
 import { SCRIPT_SDK_PATH } from "../../common/serverHost.ts";
 import { signatureOf } from "../workbench/signatures.ts";
+import { freshPath } from "./addresses.ts";
 import { html, type Markup } from "./html.ts";
 import type { Visit } from "./visit.ts";
 
@@ -11,6 +12,6 @@ export function scriptOf({ organisation, address }: Visit, app: AppId, name: str
     SELECT agent, secret, (SELECT value ->> '$' FROM policies WHERE key = 'home') AS company FROM apps WHERE id = ${app}`!;
   const page = { timestamp: Math.floor(Date.now() / 1000), noncestr: randomUUID(), url: address.href };
   const identity = { app, agent, company, ...page, signature: signatureOf(secret, page) };
-  return html`<script src="${SCRIPT_SDK_PATH}"></script>
-<script type="module" src="/scripts/${name}.js" data-identity="${JSON.stringify(identity)}"></script>`;
+  return html`<script src="${freshPath(SCRIPT_SDK_PATH)}"></script>
+<script type="module" src="${freshPath(`/scripts/${name}.js`)}" data-identity="${JSON.stringify(identity)}"></script>`;
 }

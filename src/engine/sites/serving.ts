@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { createServer as createWebServer } from "node:http";
 import { createServer, type Server } from "node:net";
 import { answer, type Served } from "./answering.ts";
@@ -14,17 +15,18 @@ const MOST_CONNECTIONS = 1000;
  */
 export async function serveAt(
   place: Place,
-  { noteUse, ...served }: Omit<Served, "origin"> & { noteUse(): void },
+  { noteUse, ...served }: Omit<Served, "origin" | "tenure"> & { noteUse(): void },
   sockets: number,
 ): Promise<() => void> {
   const { host, port } = place;
   const origin = `http://${host}:${port}`;
+  const tenure = randomUUID();
   const web = createWebServer(LIMITS, (request, response) => {
     // The next request may then reach another client, should this one be suspended.
     response.shouldKeepAlive = false;
     if (proveIdentity(served.organisation, request, response)) return;
     noteUse();
-    answer({ ...served, origin }, request, response);
+    answer({ ...served, origin, tenure }, request, response);
   });
   const servers: Server[] = [];
   const stop = () => {

@@ -48,11 +48,12 @@ const SECONDS_IN_CLIENT = 30 * 24 * HOUR;
  * Browsers give a site's cookies to every program that listens at its address, at whichever port. So a visit lasts a
  * working day there. The client's own browser keeps them to the sites, and a document may stay open in it for days.
  */
-export function secondsValid(kind: Kind, host: string, { session }: Visitor): number {
-  // The console is only opened in browsers outside, also by a client.
-  const isInClient = session !== "" && host !== SITES.home.address;
-  return kind === "visit" && isInClient ? SECONDS_IN_CLIENT : SECONDS_VALID[kind];
-}
+export const secondsValid = (kind: Kind, host: string, visitor: Visitor): number =>
+  kind === "visit" && isInClient(host, visitor) ? SECONDS_IN_CLIENT : SECONDS_VALID[kind];
+
+/** Whether somebody visits a site in their client. It opens the console in browsers outside. */
+export const isInClient = (host: string, { session }: Visitor): boolean =>
+  session !== "" && host !== SITES.home.address;
 
 /** Stores a secret and returns it. `beside` is a second part that has to be presented with it. */
 export function storeSecret(

@@ -7,7 +7,7 @@ import { mayEnter } from "../workbench/users.ts";
 import { lastingAddress, siteAt } from "./addresses.ts";
 import { html, type Markup, pageOf } from "./html.ts";
 import type { MachineUser } from "./machineUsers.ts";
-import { type Scope, secondsValid, storeSecret, takeCode, type Visitor, visitorWith } from "./signIns.ts";
+import { isInClient, type Scope, secondsValid, storeSecret, takeCode, type Visitor, visitorWith } from "./signIns.ts";
 
 /** A request to a site. */
 export interface Visit {
@@ -18,7 +18,7 @@ export interface Visit {
   /** Whose browser asks. */
   user: MachineUser;
   organisation: Organisation;
-  /** Replaces the placeholder in a stored address, also in those of the other sites. */
+  /** Replaces the placeholder in a stored address. What leads to another site gets a path of its own. */
   realAddress(url: string): string;
 }
 
@@ -52,6 +52,12 @@ function documentReader(visit: Visit): Visitor | undefined {
   const [vid, ...secrets] = ["vid", "skey", "sid"].map((name) => visit.cookies.get(`ndoc_${name}`) ?? "");
   const visitor = visitorWith(visit.organisation, "ticket", scopeOf(visit), ...secrets);
   return visitor?.person === vid ? visitor : undefined;
+}
+
+/** Whether the client's own browser asks. No stranger has ever answered that one. */
+export function comesFromClient(visit: Visit): boolean {
+  const visitor = visitorOf(visit) ?? documentReader(visit);
+  return visitor !== undefined && isInClient(visit.address.hostname, visitor);
 }
 
 /** Parameters that sign somebody in. They are removed from the address, because people share addresses. */

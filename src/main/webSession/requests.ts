@@ -31,8 +31,8 @@ interface Surroundings {
 /** Decides what happens to the requests of web pages: they are allowed, changed, redirected or refused. */
 export function createJudge({ invoke, tickets, setCookies, openOutside, isTrusted, spendClick, log }: Surroundings) {
   /** Where a site of the organisation is now. It may have had another port before. */
-  async function presentAddress(url: string): Promise<string> {
-    const { code, data } = await invoke("profile/replaceAdminIpOrDomain", { url });
+  async function presentAddress(url: string, isForOutside = false): Promise<string> {
+    const { code, data } = await invoke("profile/replaceAdminIpOrDomain", { url, isForOutside });
     if (code !== 0) throw new Error(`No address for ${url}`);
     return data.url;
   }
@@ -51,7 +51,7 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, isTruste
 
   async function leave(url: string): Promise<void> {
     const signIn = needAuth(url) ? await invoke("workbench/checkOAuth", { url }) : undefined;
-    await openOutside(await realAddress((signIn?.data?.needOAuth && signIn.data.redirectUrl) || url));
+    await openOutside(await presentAddress((signIn?.data?.needOAuth && signIn.data.redirectUrl) || url, true));
   }
 
   /**

@@ -20,10 +20,10 @@ async function openExternal(url: string, browser?: BrowserChoice | ""): Promise<
   return true;
 }
 
-/** Replaces the placeholder for the organisation's server, which other programs do not know. */
+/** Pages of the organisation have other addresses outside, where nobody knows the placeholder for its server. */
 async function knownOutside(url: string): Promise<string> {
-  if (!url.includes(SERVER_PLACEHOLDER)) return url;
-  return (await request("profile/replaceAdminIpOrDomain", { url })).data.url;
+  if (!url.includes(SERVER_PLACEHOLDER) && !url.startsWith("http://127.")) return url;
+  return (await request("profile/replaceAdminIpOrDomain", { url, isForOutside: true })).data.url;
 }
 
 async function openFile(path: string): Promise<boolean> {

@@ -8,6 +8,7 @@ import { documentWith, openDocument } from "../../drive/documents.ts";
 import { documentsOf, FOLDER, itemsIn, itemWith, spacesOf } from "../../drive/records.ts";
 import { LEVEL, levelAt, mayDownload, mayEdit, mayLook } from "../../drive/rights.ts";
 import { isDriveSwitchedOn } from "../../drive/state.ts";
+import { freshPath } from "../addresses.ts";
 import { html, type Markup } from "../html.ts";
 import { proofData } from "../pageProofs.ts";
 import { forPeople, goTo, page, type Visit } from "../visit.ts";
@@ -54,7 +55,7 @@ export const driveSite = forPeople((visit, visitor) => {
   }
 
   const words = JSON.stringify(said());
-  const script = html`<script type="module" src="/scripts/drive.js" data-access="${access}" data-words="${words}" ${proofData(visit, visitor)}></script>`;
+  const script = html`<script type="module" src="${freshPath("/scripts/drive.js")}" data-access="${access}" data-words="${words}" ${proofData(visit, visitor)}></script>`;
   const whole = (title: string, content: Markup) => page(visit, title, html`${content}${script}`, visitor);
   const show = (title: string, content: Markup) => whole(title, html`<h1>${title}</h1>${content}`);
   const unsaved = unsavedPart(visit, person, asked("docid"));
@@ -89,7 +90,8 @@ export const driveSite = forPeople((visit, visitor) => {
         mayLook(levelAt(organisation, person, docId)),
       );
       const rows = documents.map(({ docId, docTitle, creatorName = "", url }) => {
-        const box = html`<input type="checkbox" name="document" value="${docId}" aria-label="${i18n.t("选择{a}", { a: docTitle })}">`;
+        // Whoever comes back finds another order. Browsers would tick the same places in it.
+        const box = html`<input type="checkbox" name="document" value="${docId}" autocomplete="off" aria-label="${i18n.t("选择{a}", { a: docTitle })}">`;
         return html`${box}<a href="${realAddress(url)}"><strong>${docTitle}</strong><small>${creatorName}</small></a>`;
       });
       const send = bar(html`<button type="button" data-do="send">${i18n.t("发送到聊天")}</button>`);
