@@ -2,7 +2,9 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import en_US from "../i18n/files/lang/en_US.json" with { type: "json" };
-import { type App, startApp } from "./app.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { type App, organisationIn, startApp } from "./app.ts";
+import { ZHOU } from "./chatting.ts";
 import { open, pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { choose, tab } from "./frame.ts";
@@ -27,6 +29,9 @@ async function inEnglish(): Promise<{ app: App; page: Page }> {
     await ipcInvoke("change_user_setting", { of: "user", key: "langSetting", value: "en_US" });
   }, data);
   await app.quit();
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  organisation.commit((change) => change.run`UPDATE people SET status = 'left' WHERE id = ${ZHOU}`);
+  organisation.close();
   const next = await startApp({ dataDir: app.dataDir });
   await conversationsShow(next.mainPage());
   return { app: next, page: next.mainPage() };
@@ -70,6 +75,11 @@ test("groups, cards and the profile show all their texts in English with the lar
 
   await tab(page, en_US.通讯录).click();
   const rows = page.getByRole("treeitem").filter({ visible: true });
+  await page.getByRole("treeitem", { name: en_US.收藏通讯录 }).click();
+  await rows.filter({ hasText: "周若彤" }).click();
+  const pastMessages = page.getByRole("button", { name: en_US.查看历史消息 });
+  await pastMessages.waitFor();
+  expect(await cutIn(pastMessages.locator(".."))).toEqual([]);
   const overfull = () =>
     rows.evaluateAll((rows) => rows.filter((row) => row.scrollHeight > row.clientHeight).map((row) => row.textContent));
   await page.getByPlaceholder(en_US.搜索).filter({ visible: true }).fill("信息化部");
