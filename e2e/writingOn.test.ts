@@ -11,7 +11,7 @@ import { onScreen } from "./dragTo.ts";
 import { callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
-import { click, press } from "./input.ts";
+import { click, doubleClick, press } from "./input.ts";
 import { program } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 import { boxOf, bubbles, open, paste, pickFace, rowOf, SCREENSHOT, textIn } from "./writing.ts";
@@ -158,18 +158,41 @@ test.each<[string, string, Use]>([
     },
   ],
   ...["添加成员", "发起群聊"].flatMap((name) =>
-    ["Escape", "取消"].map((end): [string, string, Use] => [
+    ["Escape", "Tab", "取消"].map((end): [string, string, Use] => [
       `the button "${name}" and ${end}`,
       GROUP,
       async (page) => {
         await page.getByRole("button", { name }).click();
         await picker(page).waitFor();
-        if (end === "Escape") await press(end);
-        else await picker(page).getByRole("button", { name: end }).click();
+        if (end === "取消") await picker(page).getByRole("button", { name: end }).click();
+        else await press(end, "Escape");
         await page.getByRole("dialog").waitFor({ state: "detached" });
       },
     ]),
   ),
+  [
+    "a sender, for whom one has saved a name",
+    GROUP,
+    async (page) => {
+      await messages(page).getByRole("button", { name: "何静怡" }).last().click();
+      const card = page.getByRole("dialog", { name: "何静怡" });
+      await card.getByRole("button", { name: "添加备注和描述" }).click();
+      await card.locator("input:focus").waitFor();
+      await press(..."ho", "Enter");
+      await card.getByRole("heading", { name: "ho" }).waitFor();
+      await press("Escape");
+    },
+  ],
+  [
+    "a word, which one has copied",
+    "陈志远",
+    async (page) => {
+      const words = messages(page).getByText("Great, see you there.").last();
+      await doubleClick(await onScreen(words));
+      expect(await page.evaluate(() => String(getSelection()))).toMatch(/^\w+$/);
+      await press("Control+c");
+    },
+  ],
   [
     "the link for an application to chat",
     "陈志远",

@@ -101,8 +101,10 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
   }
 
   function keyPressed(event: KeyboardEvent): void {
-    // Arrow keys lead from message to message, and to the buttons in them.
-    if (event.key === "Tab" || (event.target instanceof Element && event.target.closest(LISTS))) isLedByPointer = false;
+    // Arrow keys lead from message to message, and to the buttons in them. In a dialog or card Tab only leads to its
+    // next field: what opened it was clicked all the same.
+    const place = event.target instanceof Element ? event.target : document.body;
+    if (event.key === "Tab" ? !place.closest(ABOVE) : place.closest(LISTS)) isLedByPointer = false;
     if (released && isTextBox(event.target)) clickEnded(); // on a busy page the key comes before the timer
     if (!listLeft || SILENT_KEYS.has(event.key)) return;
     const isText = isForInputMethod(event) || (event.key === " " && isWriting());
@@ -122,17 +124,26 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
     if (listLeft && isTextBox(event.target)) handBack(event, listLeft, new MouseEvent(event.type, event));
   }
 
+  /** Selected text keeps the focus only until it is copied, because an input method would miss the next letter. */
+  function copied(): void {
+    const from = document.activeElement;
+    if (!from || !isFree(from) || !isInSight() || getSelection()?.isCollapsed !== false) return;
+    // The text is read from the selection during this event, and the selection ends with the focus.
+    setTimeout(() => {
+      focus();
+      listLeft = from.closest<HTMLElement>(LISTS) ?? undefined;
+    });
+  }
+
   /** For somebody who has reached the messages by keys, or has selected text in them or above them. */
   function pressedElsewhere(event: KeyboardEvent): void {
     const { target, key } = event;
     if (event.defaultPrevented || !isInSight() || !(target instanceof Element)) return;
-    const list = target.closest(LISTS);
     // A button with a menu still has the focus when that closes.
-    const isLeft = isLedByPointer && !list && target.matches(BUTTONS);
+    const isLeft = isLedByPointer && !target.closest(LISTS) && target.matches(BUTTONS);
     if (!writes(event) && !(isLeft && KEYS_OF_LISTS.has(key))) return;
-    const isFree = list !== null || target === document.body || target.matches(BUTTONS);
     // The browser writes the letter into the element that has the focus after this event.
-    if (isFree && !target.matches("input, textarea, [contenteditable]")) focus();
+    if (isFree(target)) focus();
   }
 
   const listening = new AbortController();
@@ -144,6 +155,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
   addEventListener("keyup", keyReleased, first);
   addEventListener("focusin", focused, first);
   addEventListener("contextmenu", menuWanted, first);
+  addEventListener("copy", copied, first);
   addEventListener("keydown", pressedElsewhere, { signal: listening.signal });
   onScopeDispose(() => {
     listening.abort();
@@ -155,6 +167,11 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
 /** A click on a member can leave the focus with a part of the list. */
 const hasFocus = (list: HTMLElement): boolean =>
   document.activeElement === list || (list.matches(MEMBERS) && list.contains(document.activeElement));
+
+/** Whether nothing at this place takes letters, so that they are for the text box. */
+const isFree = (place: Element): boolean =>
+  (place === document.body || place.closest(LISTS) !== null || place.matches(BUTTONS)) &&
+  !place.matches("input, textarea, [contenteditable]");
 
 const isTextBox = (target: EventTarget | null): boolean =>
   target instanceof Element && target.matches("[role=textbox][aria-multiline]");
