@@ -1,13 +1,20 @@
 /** Copying and dragging whole messages into the client's own text box and into other programs. */
+import { writeFileSync } from "node:fs";
+import { setTimeout as sleep } from "node:timers/promises";
+import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
 import { expect, onTestFinished, test } from "vitest";
+import type { MessageId } from "../src/bridge/ids.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
+import { listOf, messages, openChat, TOGETHER } from "./chatting.ts";
 import { clipboardAs } from "./clipboard.ts";
 import { connect } from "./display.ts";
 import { dragTo } from "./dragTo.ts";
-import { callsOf } from "./engine.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
+import { signIn, signOut } from "./signIn.ts";
+import { signedIn } from "./situations.ts";
 import { boxOf, paste as pastePicture, rowOf, SCREENSHOT, textIn } from "./writing.ts";
 import { draw, picture, read, text, type Written } from "./written.ts";
 
@@ -141,6 +148,73 @@ test("a file with a Chinese name can be pasted on a desktop without a locale", a
   await boxOf(page).click();
   await page.keyboard.press("Control+V");
   await boxOf(page).locator("file-blot").waitFor();
+});
+
+test("a file that was edited since it was copied is pasted as it is now", async () => {
+  const { app, page, cards } = await read([written("!file 方案.docx 2048")]);
+  await cards[0]!.click({ button: "right" });
+  await choose(app, "复制");
+  const copied = () => clipboardAs("text/uri-list");
+  await eventually(async () => expect(await copied()).toMatch(/docx\r\n$/));
+  writeFileSync(fileURLToPath((await copied()).trim()), "x".repeat(5120));
+  await boxOf(page).click();
+  await page.keyboard.press("Control+V");
+  await boxOf(page).locator("file-blot").getByText("5.0 K").waitFor();
+});
+
+const LATE_MS = 2500;
+
+test("a copied file that has yet to come can be pasted at once, and replaces nothing that is copied meanwhile", async () => {
+  const unasked: Written = (change) => {
+    change.run`UPDATE switches SET value = 'false' WHERE key = 'qz244_download_files_automatically'`;
+    return contentWritten(change, "!file 方案.docx 2048", []);
+  };
+  const { app, page, cards } = await read([unasked]);
+  await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: LATE_MS, times: 1 });
+  await cards[0]!.click({ button: "right" });
+  await choose(app, "复制");
+  await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toBe("方案.docx"));
+  await rowOf(page, "周若彤").click();
+  await boxOf(page).click();
+  await page.keyboard.press("Control+V");
+  await boxOf(page).locator("file-blot").waitFor();
+  await openChat(page, TOGETHER);
+  await page.evaluate(() => ipcInvoke("write_clipboard", "13800138000"));
+  await sleep(LATE_MS + 500);
+  expect(await clipboardAs("UTF8_STRING")).toBe("13800138000");
+});
+
+test("a picture from the wrong chat can be copied, recalled and pasted", async () => {
+  const { app, page } = await signedIn();
+  await openChat(page, TOGETHER);
+  await pastePicture(page, SCREENSHOT);
+  const pasted = boxOf(page).locator("img");
+  await pasted.waitFor();
+  await page.keyboard.press("Enter");
+  const sent = messages(page).last();
+  await sent.locator("img").click({ button: "right" });
+  await choose(app, "复制");
+  await eventually(async () => expect(await clipboardAs("image/png")).toMatch(/^.PNG/));
+  const messageId = (await sent.getAttribute("id"))!.replace("Message:", "") as MessageId;
+  await ask(page, "message/revokeMessage", { messageId });
+  await listOf(page).getByText("你撤回了一条消息").waitFor();
+  await boxOf(page).click();
+  await page.keyboard.press("Control+V");
+  await pasted.waitFor();
+});
+
+test("whoever signs in next pastes only the words of what was copied before", async () => {
+  const { app, page, cards } = await read([written("!location 南门停车场|青禾路 18 号|31.2|121.4")]);
+  await cards[0]!.click({ button: "right" });
+  await choose(app, "复制");
+  await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toBe("南门停车场"));
+  await signOut(page);
+  await page.locator("#accountInput").waitFor();
+  await signIn(page, "zhouruotong");
+  await page.getByRole("option").first().click();
+  await boxOf(page).click();
+  await page.keyboard.press("Control+V");
+  await eventually(async () => expect(await textIn(page)).toBe("南门停车场"));
 });
 
 test("other programs get selected text without markup; pasted in the client it has its faces again", async () => {

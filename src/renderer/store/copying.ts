@@ -1,4 +1,4 @@
-import { ipcGetGlobalAttr, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
+import { ipcGetGlobalAttr, ipcInvoke, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import { toast } from "../lib/appHelper.ts";
 import { copyText } from "../lib/clipboard.ts";
@@ -9,10 +9,12 @@ import { copiedWords, spokenWords } from "../lib/message/copiedWords.ts";
 import { getFileLocalPathFromMsg } from "../lib/message/files.ts";
 import { isForwardMsg, isLocationMsg, isTextMsg, isVoiceMsg, isWithoutContent } from "../lib/message/kinds.ts";
 import { buildDragBlueContentForRealClipboard } from "../lib/message/plainText.ts";
+import { presentFile } from "../lib/messageAccess/files.ts";
 import { addressOf } from "../lib/messageAccess/opening.ts";
 import { t } from "../lib/translator.ts";
 import { marksOfWords, putWords } from "./selectedWords.ts";
 import { asOne } from "./severalMessages.ts";
+import { currentViewer } from "./viewer.ts";
 import { voiceTextOf } from "./voiceTexts.ts";
 
 /*
@@ -26,21 +28,45 @@ export const COPY_MARK = "application/x-kelvo-copy";
 /** Has the host keep the message for the window in which it is pasted. */
 export function markOf(message: PageMessage): Record<string, string> {
   const key = crypto.randomUUID();
-  ipcSetGlobalAttr("copied", { key, message }).catch((cause) => error(`[copying] ${cause}`));
+  ipcSetGlobalAttr("copied", { key, message, by: writer() }).catch((cause) => error(`[copying] ${cause}`));
   return { [COPY_MARK]: key };
+}
+
+const writer = () => currentViewer().user.userId!;
+
+/** The last copied message. Whoever signs in next gets only what is on the clipboard for everybody. */
+async function lastCopied() {
+  const copied = await ipcGetGlobalAttr("copied");
+  return copied?.by === writer() ? copied : undefined;
 }
 
 /** The message that was copied. Nothing when another client has copied it, or this one before its last start. */
 export async function copiedMessage(key: string): Promise<PageMessage | undefined> {
-  const copied = await ipcGetGlobalAttr("copied");
+  const copied = await lastCopied();
   return copied?.key === key ? copied.message : undefined;
 }
 
-/** The browser drops marks that stand beside a file, so the message is found by the file's path. */
+/**
+ * Copies a message whose file has yet to come. Until then our text boxes get the message, and other programs the name.
+ * Answers a function that tells whether nothing else was copied since.
+ */
+export async function copyAhead(message: PageMessage, name: string): Promise<() => Promise<boolean>> {
+  const marks = markOf(message);
+  await copyText(name, marks);
+  // Other files can have the same name, and other programs leave the message as it is.
+  return async () =>
+    (await copiedMessage(marks[COPY_MARK]!)) !== undefined && (await ipcInvoke("read_clipboard")) === name;
+}
+
+/**
+ * The browser drops marks that stand beside a file, so the message is found by the file's path. Whoever has edited the
+ * file since means what it has become, and not what the message has brought.
+ */
 export async function copiedWithFile(file: File): Promise<PageMessage | undefined> {
-  const [path, copied] = await Promise.all([pathOfFile(file), ipcGetGlobalAttr("copied")]);
+  const [path, copied] = await Promise.all([pathOfFile(file), lastCopied()]);
   const own = copied && relativeToAbsolute(getFileLocalPathFromMsg(copied.message) ?? "");
-  return path && path === own ? copied?.message : undefined;
+  if (!copied || !path || path !== own) return undefined;
+  return (await presentFile(copied.message, true)) === path ? copied.message : undefined;
 }
 
 /** Puts messages on the clipboard during the browser's event for copying. */

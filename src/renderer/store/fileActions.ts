@@ -19,7 +19,7 @@ import { openFile, openWindowsImg, previewFileOnline } from "../lib/messageAcces
 import { findPicture } from "../lib/messageAccess/pictures.ts";
 import { pellix } from "../lib/pellix.ts";
 import { t } from "../lib/translator.ts";
-import { markOf } from "./copying.ts";
+import { copyAhead, markOf } from "./copying.ts";
 import { handleCheckFile } from "./fileVerdicts.ts";
 import { useMessage } from "./modules/Message.ts";
 import type { Shown } from "./modules/message/downloading.ts";
@@ -87,7 +87,10 @@ export async function saveMsgAs(shown: Shown): Promise<void> {
 /** Copies a picture as an image, and any other file, as it was sent, as file managers do. */
 export async function copyMsgFile(shown: Shown): Promise<void> {
   if (!(await mayBeHad(shown, ACTION.copy))) return;
-  const path = (await presentFile(shown.message, true)) || (await fetchFile(shown));
+  const present = await presentFile(shown.message, true);
+  const isStillCopied = present ? undefined : await copyAhead(shown.message, nameOf(shown.message));
+  const path = present || (await fetchFile(shown));
+  if (isStillCopied && !(await isStillCopied())) return;
   const isPicture = isImageMsg(shown.message);
   if (!path) {
     if (isPicture) toast(t("复制失败")); // the cards of other files say why one is missing

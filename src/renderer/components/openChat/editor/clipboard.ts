@@ -1,3 +1,4 @@
+import type { UserId } from "../../../../bridge/ids.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { type Content, openEmbed, type Piece, plainTextOf } from "../../../lib/content/content.ts";
@@ -5,8 +6,11 @@ import { piecesOfSpokenText } from "../../../lib/content/richText.ts";
 import { driveCardOf } from "../../../lib/drive/clipboard.ts";
 import { relativeToAbsolute } from "../../../lib/filePathUtil.ts";
 import { error } from "../../../lib/log.ts";
+import { getFileLocalPathFromMsg } from "../../../lib/message/files.ts";
+import { withoutRecalled } from "../../../lib/messageAccess/recalled.ts";
 import { COPY_MARK, copiedMessage, copiedWithFile } from "../../../store/copying.ts";
 import { hasFaces } from "../../../store/selectedWords.ts";
+import { currentViewer } from "../../../store/viewer.ts";
 import type { Box } from "./box.ts";
 import { piecesOfDriveCard } from "./driveCards.ts";
 import { recordOf } from "./embedRecords.ts";
@@ -22,6 +26,7 @@ let copied: Copied | undefined;
 interface Copied {
   key: string;
   content: Content;
+  by: UserId | undefined;
 }
 
 type PasteActions = { insertSoon: InsertSoon } & Pick<
@@ -40,7 +45,7 @@ export function listenToClipboard(box: Box, { insertSoon, conversationNow, readF
     event.preventDefault();
     const range = quill.getSelection();
     if (!range?.length || !event.clipboardData) return;
-    copied = { key: crypto.randomUUID(), content: box.read(range) };
+    copied = { key: crypto.randomUUID(), content: box.read(range), by: currentViewer().user.userId };
     event.clipboardData.setData("text/plain", plainTextOf(copied.content));
     event.clipboardData.setData(COPY_MARK, copied.key);
     // After this event, because the browser then writes its own data to the clipboard and would replace the file.
@@ -59,7 +64,7 @@ export function listenToClipboard(box: Box, { insertSoon, conversationNow, readF
     const key = given.getData(COPY_MARK);
     const driveCard = driveCardOf(given);
     const conversation = conversationNow();
-    if (copied && key === copied.key) box.insert(copied.content.ops);
+    if (copied && key === copied.key && copied.by === currentViewer().user.userId) box.insert(copied.content.ops);
     else if (key) insertSoon(() => whole(copiedMessage(key), rest));
     else if (driveCard) insertSoon(() => ofDrive(driveCard, rest));
     else if (!text && files.length === 1) insertSoon(() => whole(copiedWithFile(files[0]!), rest));
@@ -107,9 +112,17 @@ type Otherwise = () => Piece[] | Promise<Piece[]>;
  */
 async function whole(copied: Promise<PageMessage | undefined>, otherwise: Otherwise): Promise<Piece[]> {
   const message = await copied;
-  const pieces = message && (await piecesOfWhole(message).catch((cause) => error(`[clipboard] ${cause}`)));
+  const isMeant = message && !(await isOwnTakenBack(message));
+  const pieces = isMeant && (await piecesOfWhole(message).catch((cause) => error(`[clipboard] ${cause}`)));
   return pieces || otherwise();
 }
+
+/**
+ * Whoever has sent a file to the wrong chat copies it, recalls it and pastes it in the right one: the file itself is on
+ * the clipboard too. What somebody else has recalled is pasted by nobody.
+ */
+const isOwnTakenBack = async (message: PageMessage): Promise<boolean> =>
+  message.isSelf === true && Boolean(getFileLocalPathFromMsg(message)) && !(await withoutRecalled(message));
 
 /** `otherwise`: reads the text instead if the file or document cannot be used here. */
 async function ofDrive(card: string, otherwise: Otherwise): Promise<Piece[]> {
