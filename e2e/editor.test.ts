@@ -4,7 +4,7 @@ import type { Locator } from "playwright-core";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { TOGETHER, tell } from "./chatting.ts";
+import { TOGETHER, tell, ZHOU } from "./chatting.ts";
 import { hasKeys } from "./childWindows.ts";
 import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
@@ -227,6 +227,11 @@ test("names can be typed before the list of people has loaded, and Escape closes
   const second = await chosen();
   await ask(page, "message/sendMessage", { conversationId, texts: [{ type: "text", content: "新消息" }] });
   await rowOf(page, "平台迁移专项组").getByText("新消息").waitFor();
+  expect(await chosen()).toBe(second);
+  const everybody = peopleList(page).getByText(/^所有人/);
+  const count = (await everybody.innerText()).replace(/\D/g, "");
+  await ask(page, "conversation/removeConversationMembers", { conversationId, userIds: [ZHOU] });
+  await everybody.getByText(`(${Number(count) - 1})`).waitFor();
   expect(await chosen()).toBe(second);
 
   await page.keyboard.press("Escape");

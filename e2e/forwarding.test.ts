@@ -136,6 +136,11 @@ test("a new member gets the selected history in its original order", async () =>
   await box("第五句").click();
   await box("第一句").click({ modifiers: ["Shift"] });
   await panel.getByText("已选择 5 条聊天记录").waitFor();
+  // The line with the button is far above the view once others have written on.
+  const chen = await colleagueOf(app);
+  const texts = [{ type: "text" as const, content: "后来的" }];
+  for (let times = 0; times < 150; times++) await ask(chen, "message/sendMessage", { conversationId: group, texts });
+  await page.getByRole("option", { name: "评审" }).getByText("后来的").waitFor();
   await box("第二句").click();
   await box("第四句").click();
   await ask(page, "message/revokeMessage", { messageId: ids[4]! });
@@ -146,7 +151,7 @@ test("a new member gets the selected history in its original order", async () =>
   const zhou = await colleagueOf(app, "zhouruotong");
   const asked = { conversationId: group, firstMessageId: "0", isNew: false } as const;
   const { messages } = (await zhou.ask("message/getConversationMessages", asked)).data;
-  expect(messages.filter(({ contentType }) => contentType < 1000)).toMatchObject([
+  expect(messages.filter((message) => "forwardMessage" in message)).toMatchObject([
     { forwardMessage: { isShareHistory: true, messages: ["第一句", "第三句"].map(said) } },
   ]);
 });

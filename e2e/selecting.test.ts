@@ -1,7 +1,7 @@
 /** Selecting several messages of the open chat. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { field, listOf, messages, openChat, say, TOGETHER } from "./chatting.ts";
+import { field, listOf, messages, openChat, recordOf, say, sayMany, staysAtEnd, TOGETHER } from "./chatting.ts";
 import { inStore } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
 import { onScreen } from "./dragTo.ts";
@@ -9,7 +9,7 @@ import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
 import { click, press } from "./input.ts";
-import { colleagueOf } from "./situations.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
 import { read, text } from "./written.ts";
 
 const COUNT = 2000;
@@ -198,4 +198,43 @@ test("ticking a message that is cut off by the edge of the list does not scroll"
   await page.mouse.click(view.x + view.width / 2, view.y + 10);
   await eventually(async () => expect(await selected(page)).toEqual([long]));
   expect(await place()).toBe(before);
+});
+
+test("messages that are selected or ticked stay under the pointer while others come, and the view follows then", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  await openChat(page, TOGETHER);
+  await sayMany(chen, "这是一句比较长的话", 12);
+  const last = messages(page).filter({ hasText: "这是一句比较长的话 12" }).locator(".bubble");
+  await last.waitFor();
+  await staysAtEnd(page);
+  const { x, y, height } = (await last.boundingBox())!;
+  await page.mouse.move(x + 14, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + 80, y + height / 2, { steps: 4 });
+  const words = () => page.evaluate(() => String(getSelection()));
+  const before = await words();
+  expect(before).not.toBe("");
+  const comes = (text: string) => messages(page).getByText(text, { exact: true }).waitFor({ state: "attached" });
+  await sayMany(chen, "新来的", 6);
+  await comes("新来的 6");
+  await page.mouse.move(x + 81, y + height / 2);
+  expect(await words()).toBe(before);
+  await page.mouse.up();
+  await staysAtEnd(page);
+  expect(await words()).toBe(before);
+
+  await inStore(page, "setShowMultiSelectCheckbox", true);
+  await staysAtEnd(page);
+  const place = async () => (await messages(page).getByText("新来的 6").boundingBox())!.y;
+  const from = await place();
+  await page.mouse.click(x + 80, from + 5);
+  await eventually(async () => expect(await selected(page)).toEqual(["新来的 6"]));
+  await sayMany(chen, "后来的", 3);
+  await comes("后来的 3");
+  expect(await place()).toBe(from);
+  await inStore(page, "setShowMultiSelectCheckbox", false);
+  await staysAtEnd(page);
+  const unread = async () => (await recordOf(page, TOGETHER)).unreadCount;
+  await eventually(async () => expect(await unread()).toBe(0));
 });

@@ -158,14 +158,14 @@ test.each<[string, string, Use]>([
     },
   ],
   ...["添加成员", "发起群聊"].flatMap((name) =>
-    ["Escape", "Tab", "取消"].map((end): [string, string, Use] => [
+    ["Escape", "Tab and Escape", "取消"].map((end): [string, string, Use] => [
       `the button "${name}" and ${end}`,
       GROUP,
       async (page) => {
         await page.getByRole("button", { name }).click();
         await picker(page).waitFor();
         if (end === "取消") await picker(page).getByRole("button", { name: end }).click();
-        else await press(end, "Escape");
+        else await press(...end.split(" and "));
         await page.getByRole("dialog").waitFor({ state: "detached" });
       },
     ]),

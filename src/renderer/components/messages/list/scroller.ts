@@ -1,5 +1,6 @@
 import { nextTick, onScopeDispose, type Ref, readonly, ref, watch } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
+import { topDialog } from "../../../lib/topLayer.ts";
 import { distanceToEnd, placeIn, rowIn, rowsInSight } from "./geometry.ts";
 
 /** Messages are loaded at this distance from the end of the list, before somebody reaches it. */
@@ -20,12 +21,17 @@ export function useScroller(
   element: Ref<HTMLElement | null>,
   rows: () => readonly unknown[],
   isLastListed: () => boolean,
+  isTicking: () => boolean = () => false,
 ) {
   const push = usePush();
-  const isHeld = useHeld(element, pushedUp);
+  const isHeld = useHeld(element, pushedUp, catchUp);
+  /** What somebody selects, presses or ticks stays under the pointer. */
+  const isInUse = () => isHeld() || isTicking();
   const isAtEnd = ref(true);
   /** The message to which the list is about to jump, whose row has to be drawn. */
   const wantedId = ref<MessageId>();
+  /** Rows came at the end while others were in use. */
+  let isBehind = false;
   let last = { offset: 0, range: 0 };
   /** The latest rows that were added above, and the position before that. */
   let addition = { height: 0, from: 0, at: Number.NEGATIVE_INFINITY };
@@ -66,10 +72,23 @@ export function useScroller(
     const isByHand = push.isOn() || (moved !== 0 && isHeld());
     const isEndMoved = grown !== 0 && !isByHand;
     last = now;
-    if (isAtEnd.value && isEndMoved && distanceToEnd(view) > 0) moveTo(view, now.range);
+    if (isAtEnd.value && isEndMoved && distanceToEnd(view) > 0) {
+      isBehind = isInUse();
+      if (isBehind) return moved;
+      moveTo(view, now.range);
+    }
     isAtEnd.value = isLastListed() && distanceToEnd(view) <= 1;
     return moved;
   }
+
+  /** Follows the rows that came meanwhile. Counts as scrolling, so that they are seen. */
+  function catchUp(): void {
+    if (!isBehind || isInUse()) return;
+    isBehind = false;
+    const view = shown();
+    if (view && isAtEnd.value) view.scrollTop = view.scrollHeight;
+  }
+  watch(isTicking, catchUp, { flush: "post" });
 
   async function showEnd(): Promise<void> {
     isAtEnd.value = true;
@@ -125,7 +144,7 @@ export function useScroller(
   return {
     isAtEnd: readonly(isAtEnd),
     wantedId: readonly(wantedId),
-    isFollowing: () => isAtEnd.value && !push.isOn(),
+    isFollowing: () => isAtEnd.value && !push.isOn() && !isInUse(),
     shown,
     update,
     showEnd,
@@ -162,10 +181,11 @@ function usePush() {
  * Answers whether the pointer holds something in the element, as its scroll bar. When the desktop takes the pointer over
  * for a menu or a drag, the page never hears that the button is released.
  */
-function useHeld(element: Ref<HTMLElement | null>, barPressed: () => void): () => boolean {
+function useHeld(element: Ref<HTMLElement | null>, barPressed: () => void, released: () => void): () => boolean {
   let isHeld = false;
   const letGo = () => {
     isHeld = false;
+    released();
   };
   const pressed = ({ target, button }: PointerEvent) => {
     isHeld = button === 0 && target instanceof Node && element.value?.contains(target) === true;
@@ -183,7 +203,7 @@ function useHeld(element: Ref<HTMLElement | null>, barPressed: () => void): () =
 
 /**
  * Shortens a list that grows by thousands of messages to the newest ones. Older ones are loaded again when somebody
- * scrolls up.
+ * scrolls up. An open dialog can belong to one of the rows, and would close with it.
  */
 export function useShortList(
   { shown, isFollowing }: Pick<Scroller, "shown" | "isFollowing">,
@@ -192,6 +212,6 @@ export function useShortList(
 ): void {
   watch(rows, ({ length }) => {
     const needed = Math.ceil(((shown()?.clientHeight ?? 0) + FETCH_WITHIN_PX) / LOWEST_ROW_PX);
-    if (length > 2 * needed && isFollowing()) keepNewest(needed);
+    if (length > 2 * needed && isFollowing() && !topDialog()) keepNewest(needed);
   });
 }

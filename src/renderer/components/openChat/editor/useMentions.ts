@@ -23,6 +23,8 @@ interface Group {
   id: ConversationId;
   members: MemberDisplayRecord[];
   isSorted: boolean;
+  /** When they were asked for. */
+  asked: number;
 }
 
 /** Offers members of the group at the cursor while somebody types behind an "@". */
@@ -54,8 +56,11 @@ export function useMentions(box: () => Box | undefined) {
         loading = undefined;
       });
     }
+    // Somebody who has gone to a person by keys stays there while others join or leave.
+    const chosen = typed === query ? found.value[index.value]?.userId : undefined;
     found.value = conversation && typed !== undefined && isKnown ? whoIsMeant(conversation, typed) : [];
-    index.value = 0;
+    const place = found.value.findIndex(({ userId }) => userId === chosen);
+    index.value = Math.max(place, 0);
   }
 
   function whoIsMeant(conversation: ConversationRecord, typed: string): Mentionable[] {
@@ -81,14 +86,16 @@ export function useMentions(box: () => Box | undefined) {
   }
 
   async function load(id: ConversationId): Promise<void> {
+    const asked = performance.now();
     const [{ users }, isOrderKept, { match }] = await Promise.all([
       getGroupMember(id),
       getSwitch(FeatureSwitchKey.useCustomAtOrder),
       import("pinyin-pro"), // loaded on demand, because its dictionary is large
     ]);
-    if (store.currentConversationId !== id || users.length === 0) return; // the next letter loads them again
+    if (store.currentConversationId !== id || (group && group.asked > asked)) return;
     isSpelled = (name, wanted) => match(name, wanted) !== null;
-    group = { id, members: users, isSorted: !isOrderKept };
+    group = users.length > 0 ? { id, members: users, isSorted: !isOrderKept, asked } : undefined;
+    if (!group) return; // the next letter loads them again
     look();
   }
 
@@ -150,10 +157,13 @@ export function useMentions(box: () => Box | undefined) {
   }
 
   watch([() => store.currentConversationId, () => store.currentConversation?.count], ([id], [before]) => {
+    // The members of the open group have changed. The list stays until the new ones are here.
+    if (id && id === before && found.value.length > 0) {
+      load(id);
+      return;
+    }
     group = undefined;
-    // The members of the open group have changed.
-    if (id === before && found.value.length > 0) look();
-    else close();
+    close();
   });
   addEventListener("click", close);
   onScopeDispose(() => {

@@ -22,6 +22,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
     element,
     () => store.currMessages,
     () => !store.haveMoreNew,
+    () => store.showMultiSelectCheckbox,
   );
   const { isAtEnd } = scroller;
   const opening = ref<"running" | "done" | "failed">("running");
@@ -138,8 +139,6 @@ export function useReading(element: Ref<HTMLElement | null>) {
     scroller,
     () => store.currMessages,
     (count) => {
-      // While there are check boxes, messages that would be dropped from the list may be ticked.
-      if (store.showMultiSelectCheckbox) return;
       store.keepNewest(count);
       showEnd();
     },
@@ -160,7 +159,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
   /** Stored at once, because the next message may come, or the conversation may be left, before scrolling ends. */
   function rememberPlace(view: HTMLElement): void {
     if (isAtEnd.value) isLedAway.value = false;
-    const isNearEnd = !store.haveMoreNew && distanceToEnd(view) < NEAR_END_PX;
+    const isNearEnd = !store.haveMoreNew && (isAtEnd.value || distanceToEnd(view) < NEAR_END_PX);
     const [row] = isNearEnd ? [] : rowsInSight(view);
     if (row) store.rememberPlace(messageIdOf(row), placeIn(view, row));
     else if (isNearEnd) store.rememberPlace(undefined);
