@@ -127,6 +127,7 @@ test("a file of 50 MB arrives whole, with progress on both sides, and is downloa
   await cardIn(row).hover();
   await press(row, "下载");
   await eventually(async () => expect(existsSync(downloaded) && (await hashOf(downloaded))).toBe(hash));
+  await eventually(async () => expect(await row.getByRole("button", { name: /下载|取消/ }).count()).toBe(0));
 });
 
 async function killAndReturn(app: App): Promise<Page> {

@@ -3,7 +3,11 @@ import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { ContentType } from "../src/common/codes/message.ts";
-import { type App, pressLast } from "./app.ts";
+import { roomOf } from "../src/engine/conversation/rooms.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { post } from "../src/engine/message/posting.ts";
+import { type App, organisationIn, pressLast } from "./app.ts";
+import { CHEN, LIN, TOGETHER } from "./chatting.ts";
 import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
 import { isMenuShown } from "./desktop.ts";
 import { ask } from "./engine.ts";
@@ -64,6 +68,17 @@ test("holding an arrow key shows one picture after the other and leaves videos o
   await viewer.keyboard.up("ArrowRight");
   await showsPicture(viewer, "40.png");
   expect(await pictureIn(viewer).evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(140);
+
+  const next = viewer.getByRole("button", { name: "下一张" });
+  expect(await next.isDisabled()).toBe(true);
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  const latest = picture("41.png", await png(141, 60), { width: 141, height: 60 });
+  organisation.commit((change) => {
+    post(change, { room: roomOf(TOGETHER, LIN), sender: CHEN, content: latest(change), session: undefined });
+  });
+  organisation.close();
+  await next.click();
+  await showsPicture(viewer, "41.png");
 });
 
 test("a picture keeps its proportions when zoomed, dragged, turned and shown in its own size", async () => {

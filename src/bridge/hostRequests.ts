@@ -176,10 +176,10 @@ export interface HostRequests
   edit: { args: [role: "paste"]; answer: void };
   /**
    * Copies a file. `marks`, by type, can be read only by pages of the client when it is pasted. Of a picture other
-   * programs get a PNG instead of the file.
+   * programs get a PNG instead of the file. `after`: only if this text still stands on the clipboard.
    */
   copy_file_to_clipboard: {
-    args: [copy: { file: string; marks: Record<string, string>; isPicture: boolean }];
+    args: [copy: { file: string; marks: Record<string, string>; isPicture: boolean; after?: string }];
     answer: void;
   };
   /** Copies a text, with marks as above. */

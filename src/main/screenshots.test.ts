@@ -104,6 +104,16 @@ test("Escape ends a screenshot from every program, but not while its picture is 
   expect([results(), pressEscape]).toEqual([[["", true, undefined]], undefined]);
 });
 
+test("a picture that is saved under a name without an ending gets one, and replaces no other", async () => {
+  writeFileSync(join(folder, "截图12.30.png"), "another");
+  for (const name of ["截图12.30", "out", "b.PNG"]) {
+    const window = await begin();
+    shell.dialogs = { ...shell.dialogs, askForFiles: async () => [join(folder, name)] };
+    expect(await ask(window, "captureImageSave", picture)).toBe(true);
+  }
+  expect(readdirSync(folder).sort()).toEqual(["b.PNG", "out.png", "截图12.30(1).png", "截图12.30.png"]);
+});
+
 test("if the screen cannot be read, no editor opens", async () => {
   const open = shell.openWindow;
   shell.openWindow = (options) =>

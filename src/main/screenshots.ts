@@ -7,6 +7,7 @@ import { i18n } from "../common/translator.ts";
 import { union } from "../common/union.ts";
 import { pageHash } from "../common/windowConfig.ts";
 import { SCREEN_PATH } from "../common/wire.ts";
+import { freePlace } from "../fileSystem/places.ts";
 import { writeWhole } from "../fileSystem/wholeFile.ts";
 import { askDesktopForScreen, isWayland } from "../shell/desktopScreen.ts";
 import type { FileQuestion, Shell, ShellWindow } from "../shell/types.ts";
@@ -26,6 +27,9 @@ const HANGS_AFTER_MS = 5000;
 const LOOKS_EVERY_MS = 1000;
 /** A page that has not shown the screen by then never will. Nobody could see that a screenshot is still running. */
 const SHOWN_WITHIN_MS = 15_000;
+
+/** Of a file's name. What follows the point of a date or version is none. */
+const ENDING = /\.[a-z]\w*$/i;
 
 /** How long hidden windows may take to disappear: some desktops fade them out. */
 const HIDDEN_AFTER_MS = 1100;
@@ -222,7 +226,9 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
       log(`[screenshot] ${error}`);
       return undefined;
     });
-    const [path] = chosen ?? [];
+    const [named] = chosen ?? [];
+    // The dialog has asked about the name as it was typed, so no other file is replaced.
+    const path = named && !ENDING.test(named) ? freePlace(`${named}.png`) : named;
     const isSaved = path !== undefined && (await write(path, picture));
     if (isSaved) end(screenshot, "");
     else window.show();

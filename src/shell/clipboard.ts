@@ -12,6 +12,8 @@ export interface CopiedFile {
   marks: Record<string, string>;
   /** Other programs get a picture as PNG instead of the file. They wait until `finishCopy` has it. */
   isPicture: boolean;
+  /** Copied only if this text still stands on the clipboard: somebody may have copied something else since. */
+  after?: string;
 }
 
 const NAMES = [
@@ -72,7 +74,8 @@ export class Clipboard {
   }
 
   /** Puts the file on the clipboard. */
-  copyFile({ path, marks, isPicture }: CopiedFile): void {
+  async copyFile({ path, marks, isPicture, after }: CopiedFile): Promise<void> {
+    if (after !== undefined && (await this.read()) !== after) return;
     const address = pathToFileURL(path).href;
     const asFile: Offer[] = [
       [this.#names["x-special/gnome-copied-files"], Buffer.from(`copy\n${address}`)],

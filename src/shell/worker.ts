@@ -114,7 +114,7 @@ function clipboard(): Promise<Clipboard> {
   return connectedClipboard;
 }
 
-async function copy(question: number, put: (to: Clipboard) => void): Promise<void> {
+async function copy(question: number, put: (to: Clipboard) => void | Promise<void>): Promise<void> {
   report("answered", question, await clipboard().then(put).catch(String));
 }
 

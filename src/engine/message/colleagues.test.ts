@@ -69,6 +69,11 @@ test("only made-up people speak by themselves, and nobody does where a second re
   const chen = await organisation.signedIn("chenzhiyuan");
   await chen.ask("profile/logout");
   expect(speakers()).toEqual([0, 4, 1]);
+  const readings = () => file.row<{ count: number }>`SELECT count(*) AS count FROM events WHERE kind = 'messagesRead'`;
+  const before = readings();
+  await say(WITH_CHEN, "在吗？");
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(readings()).toEqual(before);
   rename("唐宁");
   expect(speakers()).toEqual([0, 0, 0]);
   rename("唐雨桐");

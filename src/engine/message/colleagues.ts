@@ -37,6 +37,7 @@ export async function answerAsColleagues(
     return say(organisation, room, String(ASSISTANT_APP) as UserId, assistantReplyTo(context, content, new Date()));
   }
   const present = speakersIn(organisation, room, me);
+  if (present.length === 0) return;
   readAll(organisation, room, me, present);
   const speaker = answering(present, conversationId, content, me);
   if (!speaker) return;
@@ -54,11 +55,12 @@ export async function answerAsColleagues(
 export async function letColleaguesTalk({ session, organisation, me }: Context): Promise<void> {
   const { fingerprint } = session;
   const isHere = () => session.fingerprint === fingerprint && session.userId === me;
+  let next = Math.floor(Math.random() * TALKS.length);
   while (session.hasLiveColleagues) {
     await wait(BETWEEN_TALKS_MS);
     if (!isHere()) return;
     if (!organisation.row`SELECT 1 FROM presences WHERE person = ${me} AND status = ${PresenceCode.online}`) continue;
-    const talk = TALKS[Math.floor(Math.random() * TALKS.length)]!;
+    const talk = TALKS[next++ % TALKS.length]!;
     const voices = Math.max(...talk.map(({ speaker }) => speaker)) + 1;
     const groups = organisation.rows<{ room: RoomId }>`
       SELECT room FROM seats WHERE person = ${me} AND is_member AND NOT is_muted AND room GLOB 'R:*'
@@ -81,7 +83,8 @@ export async function letColleaguesTalk({ session, organisation, me }: Context):
  */
 export function speakersIn(organisation: Reader, room: RoomId, me: UserId): UserId[] {
   const others = organisation.rows<{ person: UserId; isMadeUp: 0 | 1 | null }>`
-    SELECT person, made_up_name = name AND person NOT IN (SELECT person FROM devices WHERE is_known) AS isMadeUp
+    SELECT person, made_up_name = name
+      AND NOT EXISTS (SELECT 1 FROM devices WHERE devices.person = people.id AND is_known) AS isMadeUp
     FROM seats JOIN people ON people.id = person
     WHERE room = ${room} AND is_member AND person <> ${me} AND type < ${UserType.kApp} ORDER BY seats.place`;
   return others.every(({ isMadeUp }) => isMadeUp) ? others.map(({ person }) => person) : [];

@@ -1,4 +1,4 @@
-import { ipcGetGlobalAttr, ipcInvoke, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
+import { ipcGetGlobalAttr, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import { toast } from "../lib/appHelper.ts";
 import { copyText } from "../lib/clipboard.ts";
@@ -48,14 +48,12 @@ export async function copiedMessage(key: string): Promise<PageMessage | undefine
 
 /**
  * Copies a message whose file has yet to come. Until then our text boxes get the message, and other programs the name.
- * Answers a function that tells whether nothing else was copied since.
+ * Answers the message's key.
  */
-export async function copyAhead(message: PageMessage, name: string): Promise<() => Promise<boolean>> {
+export async function copyAhead(message: PageMessage, name: string): Promise<string> {
   const marks = markOf(message);
   await copyText(name, marks);
-  // Other files can have the same name, and other programs leave the message as it is.
-  return async () =>
-    (await copiedMessage(marks[COPY_MARK]!)) !== undefined && (await ipcInvoke("read_clipboard")) === name;
+  return marks[COPY_MARK]!;
 }
 
 /**

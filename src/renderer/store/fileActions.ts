@@ -19,7 +19,7 @@ import { openFile, openWindowsImg, previewFileOnline } from "../lib/messageAcces
 import { findPicture } from "../lib/messageAccess/pictures.ts";
 import { pellix } from "../lib/pellix.ts";
 import { t } from "../lib/translator.ts";
-import { copyAhead, markOf } from "./copying.ts";
+import { copiedMessage, copyAhead, markOf } from "./copying.ts";
 import { handleCheckFile } from "./fileVerdicts.ts";
 import { useMessage } from "./modules/Message.ts";
 import type { Shown } from "./modules/message/downloading.ts";
@@ -88,9 +88,10 @@ export async function saveMsgAs(shown: Shown): Promise<void> {
 export async function copyMsgFile(shown: Shown): Promise<void> {
   if (!(await mayBeHad(shown, ACTION.copy))) return;
   const present = await presentFile(shown.message, true);
-  const isStillCopied = present ? undefined : await copyAhead(shown.message, nameOf(shown.message));
+  const name = nameOf(shown.message);
+  const key = present ? undefined : await copyAhead(shown.message, name);
   const path = present || (await fetchFile(shown));
-  if (isStillCopied && !(await isStillCopied())) return;
+  if (key && !(await copiedMessage(key))) return; // another message was copied meanwhile, maybe one with the same name
   const isPicture = isImageMsg(shown.message);
   if (!path) {
     if (isPicture) toast(t("复制失败")); // the cards of other files say why one is missing
@@ -100,6 +101,7 @@ export async function copyMsgFile(shown: Shown): Promise<void> {
     file: relativeToAbsolute(path),
     marks: markOf({ ...shown.message, fileLocalPath: path }),
     isPicture,
+    after: key && name,
   });
   await copying.catch((cause) => {
     error(`copying the file of ${shown.message.messageId} failed, ${cause}`);

@@ -150,6 +150,7 @@ test("editing a message again restores its faces and mentions, and quoting menti
     { atUserId: "7" as UserId, atUserName: "安" },
   ];
   expect(plainTextOf(of(...piecesOfText(said)))).toBe("你好[微笑]@安 ");
+  expect(plainTextOf(of(...piecesOfText([...said, { text: " 请看" }])))).toBe("你好[微笑]@安 请看");
   const quoted = quotation([...said, { text: '<a href="https://a.example">见</a><br>' }], { isTagged: true });
   expect(quoted.some(({ insert }) => typeof insert !== "string" && "atBlot" in insert)).toBe(false);
   expect(plainTextOf(of(...quoted))).toBe("“你好[微笑]@安 见[https://a.example]\n”\n------\n");

@@ -10,17 +10,24 @@ const EMOJI = /(\p{RGI_Emoji}|\p{Extended_Pictographic})/v;
 
 /** The content of a text message, for writing it again. Applications write with tags. */
 export function piecesOfText(items: readonly RichTextItem[], { isTagged = false } = {}): Piece[] {
-  return items.flatMap((item): Piece[] => {
+  return items.flatMap((item, at): Piece[] => {
     if ("text" in item) return withFaces(isTagged ? getAtagContent(item.text) : item.text, EMOJI, faceNamed);
     // An unknown face is left out.
     if ("emotion" in item) return [faceNamed(item.emotion) ?? []].flat();
-    return [mentionPiece(item.atUserId, item.atUserName ?? ""), { insert: " " }];
+    const mention = mentionPiece(item.atUserId, item.atUserName ?? "");
+    return isApart(items[at + 1]) ? [mention] : [mention, { insert: " " }];
   });
 }
 
+/** Whether the text behind a mention begins with a blank: another one would be added each time it is written again. */
+const isApart = (next: RichTextItem | undefined): boolean =>
+  next !== undefined && "text" in next && /^\s/.test(next.text);
+
 /** Mentions become plain words, so that a quotation notifies nobody. */
 export function quotation(items: readonly RichTextItem[], options: { isTagged: boolean }): Piece[] {
-  const spoken = items.map((item) => ("atUserId" in item ? { text: `@${item.atUserName ?? ""} ` } : item));
+  const spoken = items.map((item, at) =>
+    "atUserId" in item ? { text: `@${item.atUserName ?? ""}${isApart(items[at + 1]) ? "" : " "}` } : item,
+  );
   return [{ insert: "“" }, ...piecesOfText(spoken, options), { insert: "”\n------\n" }];
 }
 

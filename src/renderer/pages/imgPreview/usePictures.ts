@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from "vue";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { WindowParams } from "../../../bridge/windowParams.ts";
+import { usePushes, useShownAgain } from "../../lib/listening.ts";
 import { isImageMsg } from "../../lib/message/kinds.ts";
 import { compareIds } from "../../lib/message/order.ts";
 import { getMsgUniqid } from "../../lib/message/records.ts";
@@ -23,6 +24,8 @@ export function usePictures(params: WindowParams["imgPreview"]) {
   const picture = computed(() => pictures.value[index.value]!);
 
   let run = 0;
+  /** Whether the pictures are those of a conversation. */
+  let isPaged = false;
   let requestKey = "";
   let pageCount = PAGE;
   let anchors: Record<Direction, Pick<PageMessage, "messageId">>;
@@ -30,7 +33,7 @@ export function usePictures(params: WindowParams["imgPreview"]) {
 
   function open({ msg, isCoversation, files = [msg] }: WindowParams["imgPreview"]): void {
     run += 1;
-    const isPaged = isCoversation && Boolean(msg.conversationId);
+    isPaged = isCoversation && Boolean(msg.conversationId);
     pictures.value = isPaged ? [msg] : listed(files, msg);
     index.value = Math.max(
       pictures.value.findIndex((one) => idOf(one) === idOf(msg)),
@@ -104,6 +107,22 @@ export function usePictures(params: WindowParams["imgPreview"]) {
     if (left < AHEAD) more(direction);
     return true;
   }
+
+  /** While the latest picture is shown, others can follow. */
+  async function lookForNewer(): Promise<void> {
+    const own = run;
+    await asking.right; // asked before they came
+    if (own !== run || !isPaged || !hasEnded.value.right) return;
+    hasEnded.value = { ...hasEnded.value, right: false };
+    await more("right");
+  }
+  usePushes(({ eventName, eventData }) => {
+    if (eventName !== "message/receiveEnd" && eventName !== "message/sendEnd") return;
+    const { conversationId } = picture.value;
+    const isNewer = eventData.messages.some((one) => one.conversationId === conversationId && isImageMsg(one));
+    if (isNewer) lookForNewer();
+  });
+  useShownAgain(lookForNewer);
 
   open(params);
   return {

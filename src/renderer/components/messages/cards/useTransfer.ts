@@ -1,4 +1,4 @@
-import { computed } from "vue";
+import { computed, watch } from "vue";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { MessageSource } from "../../../../common/codes/message.ts";
 import { useFileOnDisk } from "../../../lib/filesOnDisk.ts";
@@ -12,11 +12,14 @@ export function useTransfer(message: () => PageMessage, source: () => MessageSou
   const store = useMessage();
   const { found, lookAgain } = useFileOnDisk(message);
 
-  const task = computed(() => {
-    const download = store.findInFileMsgRetreatmentQueue(message());
-    const running = download ?? store.findInFileMsgRetreatmentQueue(message(), "upload");
-    return running && needShowDownloadProgress(source(), message(), running) ? running : undefined;
-  });
+  const running = computed(
+    () => store.findInFileMsgRetreatmentQueue(message()) ?? store.findInFileMsgRetreatmentQueue(message(), "upload"),
+  );
+  const task = computed(() =>
+    running.value && needShowDownloadProgress(source(), message(), running.value) ? running.value : undefined,
+  );
+  // A file that comes to its former place, or for another message, does not change this one.
+  watch(running, (now) => now || lookAgain());
 
   const onDisk = computed((): OnDisk => {
     if (!found.value) return {};
