@@ -57,7 +57,9 @@ test("a request for leave reaches the superior at once, and the decision comes b
   program("zenity", `echo ${picture}`);
   const superior = (await signedInBeside(app, "shenjiashu")).page;
   const decided = await atWorkbench(superior);
-  await button(superior, "0 待我审批").waitFor();
+  await button(superior, "0 待我审批").click();
+  await expect.poll(() => decided.leave.read(TEXT)).toContain("没有记录");
+  await superior.getByRole("tab", { name: "工作台" }).click();
 
   const { leave, rooms } = await atWorkbench(page);
   await button(page, "请假申请").click();

@@ -103,6 +103,10 @@ test("a page gets picked people by its own ids, and shares or calls only with th
       userList: [{ id: "chenzhiyuan", name: "陈志远" }, { id: "shenjiashu" }, { id: "tangyutong" }],
     },
   });
+  const emptying = call("selectEnterpriseContact", { ...given, selectedUserIds: ["chenzhiyuan"] });
+  await window.getByRole("button", { name: "移除", exact: true }).click();
+  await answer(window, "确定");
+  expect(await emptying).toMatchObject({ result: { userList: [] } });
 
   const shared = call("shareAppMessage", { title: "A" });
   const picker = await eventually(() => pageOf(app, "选择聊天"));

@@ -1,6 +1,7 @@
 /** The organisation's applications in tabs. */
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Locator, Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import type { Point } from "../src/bridge/geometry.ts";
@@ -218,15 +219,24 @@ test("a site that does not answer blocks nothing, and a removed application leav
   await tab(page, "/a").click();
 
   const organisation = openOrganisation(organisationIn(app.dataDir));
-  organisation.commit((change) => {
-    change.run`UPDATE apps SET is_on = 0 WHERE name = '/a'`;
-    change.announce("appsChanged", {});
-  });
-  organisation.close();
+  onTestFinished(() => organisation.close());
+  const remove = (name: string) =>
+    organisation.commit((change) => {
+      change.run`UPDATE apps SET is_on = 0 WHERE name = ${name}`;
+      change.announce("appsChanged", {});
+    });
+  remove("/a");
   await page.getByText("该应用已停用，请联系公司管理员").waitFor();
   await expect.poll(() => tabs(page)).toEqual(["工作台", "chat"]);
   await tab(page, "工作台").click();
   await expect.poll(() => appButton(page, "/a").count()).toBe(0);
+
+  await tab(page, "chat").click({ button: "right" });
+  remove("chat");
+  await expect.poll(() => tabs(page)).toEqual(["工作台"]);
+  await choose(app, "关闭标签页"); // the menu is still open
+  await sleep(500);
+  expect(await page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"))).toBe(false);
 });
 
 test("pages of the organisation have buttons in the side bar, and open applications have tabs", async () => {

@@ -55,7 +55,8 @@ test("a large group shows two rows until it is unfolded, and applications can be
 
 test("an application can be found by typing, and a double click opens it in a window", async () => {
   const pages = await site({ "/a": "<title>A</title>", "/b": "<title>B</title>", "/7": "<title>7</title>" });
-  const figures = { keyWord: [{ key: "待我审批", value: "7", jumpUrl: `${pages.origin}/7` }] };
+  const waiting = { key: "待我审批", value: "7", jumpUrl: `${pages.origin}/7` };
+  const figures = { keyWord: [waiting, { key: "本月报销金额", value: "1,286,400.50", jumpUrl: "" }] };
   const { page } = await openHome({
     办公: [
       { appName: "报表甲", homeUrl: `${pages.origin}/a` },
@@ -88,6 +89,7 @@ test("an application can be found by typing, and a double click opens it in a wi
 
   await page.getByRole("tab", { name: "工作台" }).click();
   expect(await found.count()).toBe(0);
+  expect(await page.getByText("1,286,400.50").evaluate((sum) => sum.scrollWidth - sum.clientWidth)).toBe(0);
   await page.getByRole("button", { name: "7 待我审批" }).click();
   await expect.poll(() => pages.asked).toContain("/7");
   expect(await tabs(page)).toEqual(["工作台", "报表乙", "审批"]);

@@ -6,6 +6,10 @@ import { freshPath } from "./addresses.ts";
 import { html, type Markup } from "./html.ts";
 import type { Visit } from "./visit.ts";
 
+/** For a page on which nobody writes: whoever comes back to it in the client sees what it shows by then. */
+export const lookingAgain = ({ form }: Visit): Markup | undefined =>
+  form ? undefined : html`<script type="module" src="/scripts/lookAgain.js"></script>`;
+
 /** Loads a script by which the page identifies itself to the client as this application. */
 export function scriptOf({ organisation, address }: Visit, app: AppId, name: string): Markup {
   const { agent, secret, company } = organisation.row<{ agent: number; secret: string; company: string }>`

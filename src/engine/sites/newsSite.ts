@@ -8,6 +8,7 @@ import type { Reader } from "../data/database.ts";
 import { storedFile } from "../message/files.ts";
 import { post } from "../message/posting.ts";
 import { type Announcement, articleOf } from "./announcements.ts";
+import { lookingAgain } from "./appSite.ts";
 import { html, paragraphs } from "./html.ts";
 import { pictureIn } from "./pictures.ts";
 import type { Visitor } from "./signIns.ts";
@@ -37,7 +38,7 @@ function list(visit: Visit, visitor: Visitor): Reply {
   const publish = mayPublish(visit.organisation, visitor) ? html`<p><a href="/new">发布公告</a></p>` : undefined;
   const title = isForUnread ? "未读公告" : "公告";
   const content = entries.length > 0 ? html`<ul class="list">${entries}</ul>` : html`<p>没有未读的公告。</p>`;
-  return page(visit, title, html`<h1>${title}</h1>${content}${publish}`, visitor);
+  return page(visit, title, html`<h1>${title}</h1>${content}${publish}${lookingAgain(visit)}`, visitor);
 }
 
 function article(visit: Visit, visitor: Visitor, announcement: Announcement): Reply {

@@ -68,7 +68,7 @@ test("only the superior can decide on a request for leave, and both see those th
   expect(wrong.text).toContain("搬家 &#60;b&#62;急&#60;/b&#62;");
 
   const asked = await form.browser.open(form.at, filled);
-  expect(asked.text).toMatch(/审批中.*共 3 天.*陈志远/s);
+  expect(asked.text).toMatch(/审批中.*2026年5月4日 周一至2026年5月6日 周三，共 3 天.*陈志远/s);
   expect((await form.browser.open(form.at, filled)).at).toBe(asked.at); // a double click
 
   const path = new URL(asked.at).pathname;
@@ -116,7 +116,8 @@ test("when two people book a room at once, one gets it and the other is told who
   expect((await has_not.browser.open(winner!.at, {})).status).toBe(403);
   expect((await has.browser.open(winner!.at, {})).text).not.toContain("分享到聊天");
   expect((await has_not.browser.open(has_not.at, { slot: "1-10" })).status).toBe(200);
-  expect((await own.browser.open(`${new URL(own.at).origin}/?day=2026-01-05`, { slot: "1-10" })).status).toBe(409);
+  const late = await own.browser.open(`${new URL(own.at).origin}/?day=2026-01-05`, { slot: "1-10" });
+  expect(late).toMatchObject({ status: 409, text: expect.stringContaining('aria-current="page"') }); // a day to choose from
 });
 
 test("somebody who loses access to an application can no longer open its pages", async () => {

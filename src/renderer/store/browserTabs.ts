@@ -97,6 +97,7 @@ function closeAtOnce(): void {
 export async function removeBrowserTag({ tag, workbench }: TabPlace, how?: { isByItself: boolean }): Promise<void> {
   const store = useWorkbench();
   const tags = store.workbenchTagsMap[workbench] ?? [];
+  if (!tags.some(({ tagId }) => tagId === tag.tagId)) return; // it has closed meanwhile
   if (tags.length > 1 && !tag.isAppHome) {
     const wasInFront = store.currentTagMap[workbench]?.tagId === tag.tagId;
     store.removeTag({ type: workbench, tag, ...how });

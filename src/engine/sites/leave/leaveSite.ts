@@ -1,4 +1,5 @@
 import { mediaNamed } from "../../workbench/media.ts";
+import { lookingAgain } from "../appSite.ts";
 import { html, paragraphs } from "../html.ts";
 import { pictureIn } from "../pictures.ts";
 import type { Visitor } from "../signIns.ts";
@@ -40,7 +41,8 @@ function list(visit: Visit, visitor: Visitor, shown: keyof typeof LISTS): Reply 
   });
   const content = html`<h1>${LISTS[shown]}</h1>
 <nav>${tabs}<a class="button" href="/new">申请请假</a></nav>
-${entries.length > 0 ? html`<ul class="list">${entries}</ul>` : html`<p class="note">没有记录</p>`}`;
+${entries.length > 0 ? html`<ul class="list">${entries}</ul>` : html`<p class="note">没有记录</p>`}
+${lookingAgain(visit)}`;
   return page(visit, "请假", content, visitor);
 }
 
@@ -66,8 +68,8 @@ function one(visit: Visit, visitor: Visitor, leave: Leave): Reply {
   ${answer && html`<dt>审批意见</dt><dd>${answer}</dd>`}
 </dl>
 ${picture && html`<img src="/${id}/picture" alt="附图">`}
-${mayDecide && leave.state === "waiting" ? decision : undefined}
-<p><a href="/">返回</a></p>`;
+${mayDecide && leave.state === "waiting" ? decision : lookingAgain(visit)}
+<p><a href="${mayDecide ? "/decide" : "/"}">返回</a></p>`;
   return page(visit, "请假", content, visitor);
 }
 

@@ -1,3 +1,4 @@
+import { randomInt } from "node:crypto";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { Reader, Writer } from "../../data/database.ts";
 import type { Change } from "../../data/organisation.ts";
@@ -66,11 +67,14 @@ export const bookingsOf = (organisation: Reader, person: UserId, from: Day): Boo
   organisation.rows`
     SELECT * FROM meeting_room_use WHERE person = ${person} AND day >= ${from} ORDER BY day, hour, room`;
 
+/** Links of cancelled bookings are still in chats, and must not lead to a later one: no number comes back. */
+const LARGEST_ID = 2 ** 48 - 1;
+
 /** Books a room for an hour, unless somebody has it already. Returns the booking that counts. */
 export function book(change: Change, person: UserId, { room, day, hour }: Slot): Booking {
   change.run`
-    INSERT INTO meeting_room_bookings (room, day, hour, person) VALUES (${room}, ${day}, ${hour}, ${person})
-    ON CONFLICT DO NOTHING`;
+    INSERT INTO meeting_room_bookings (id, room, day, hour, person)
+    VALUES (${randomInt(LARGEST_ID)}, ${room}, ${day}, ${hour}, ${person}) ON CONFLICT DO NOTHING`;
   return change.row<Booking>`
     SELECT * FROM meeting_room_use WHERE room = ${room} AND day = ${day} AND hour = ${hour}`!;
 }

@@ -1,6 +1,6 @@
 import { SampleApp } from "../../workbench/sampleApps.ts";
 import { lastingAddress } from "../addresses.ts";
-import { scriptOf } from "../appSite.ts";
+import { lookingAgain, scriptOf } from "../appSite.ts";
 import { addDays, type Day, isDay, timeNow, today, wordsFor } from "../days.ts";
 import { html, type Markup } from "../html.ts";
 import type { Visitor } from "../signIns.ts";
@@ -53,7 +53,8 @@ function booking(visit: Visit, visitor: Visitor, form: URLSearchParams): Reply {
 }
 
 function plan(visit: Visit, visitor: Visitor, trouble?: string): Reply {
-  const day = dayOf(visit);
+  const asked = dayOf(visit);
+  const day = isOver(asked, HOURS.at(-1)!) ? firstDay() : asked; // the page may have been left open over night
   const rooms = meetingRooms(visit.organisation);
   const bookings = bookingsOn(visit.organisation, day);
   const days = Array.from({ length: DAYS_AHEAD }, (_, count) => addDays(firstDay(), count)).map((one) => {
@@ -78,7 +79,7 @@ function plan(visit: Visit, visitor: Visitor, trouble?: string): Reply {
 ${trouble && html`<p role="alert">${trouble}</p>`}
 <form method="post" action="/?day=${day}"><table><tr><td></td>${heads}</tr>${lines}</table></form>
 ${chatWith(visit, visitor, bookings, `${wordsFor(day)} 会议室`)}
-<p><a href="/mine">我的预订</a></p>`;
+<p><a href="/mine">我的预订</a></p>${lookingAgain(visit)}`;
   return page(visit, "会议室预订", content, visitor);
 }
 
@@ -96,7 +97,12 @@ function ownBookings(visit: Visit, visitor: Visitor): Reply {
     (booking) => html`<li><a href="/${booking.id}"><strong>${whenAndWhere(booking)}</strong></a></li>`,
   );
   const list = entries.length > 0 ? html`<ul class="list">${entries}</ul>` : html`<p class="note">没有预订</p>`;
-  return page(visit, "我的预订", html`<h1>我的预订</h1>${list}<p><a href="/">预订会议室</a></p>`, visitor);
+  return page(
+    visit,
+    "我的预订",
+    html`<h1>我的预订</h1>${list}<p><a href="/">预订会议室</a></p>${lookingAgain(visit)}`,
+    visitor,
+  );
 }
 
 function one(visit: Visit, visitor: Visitor, booked: Booking): Reply {

@@ -62,6 +62,8 @@ async function optionsFor(params: Params, agentId: number): Promise<MemberPicker
     maxSelectCount: most || MOST,
     ...(most && { maxSelectCountTips: appHelper.stringFormat(limitFor(users, departments), [most]) }),
     isDefaultEditable: isEditable,
+    // Whoever was chosen before can be taken out again.
+    allowSubmitSelectNone: isEditable && userIds.length + partyIds.length > 0,
     defaultNotEditableShowRight: !isEditable,
     defaultCheckedUsers: await choicesCalled(userIds, agentId),
     defaultCheckedDepartments: await departmentsCalled(partyIds, agentId),
