@@ -9,7 +9,7 @@ import { leaveTalk } from "../src/engine/testing/callWindow.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 import { type App, clickLast } from "./app.ts";
 import { button, callWindow, hangUp, talksFor } from "./calling.ts";
-import { listOf, ZHOU } from "./chatting.ts";
+import { listOf, messages, openChat, TOGETHER, ZHOU } from "./chatting.ts";
 import { openHistory, pageOf, titles } from "./childWindows.ts";
 import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
@@ -292,4 +292,23 @@ test("the card of a meeting and links to it show its current state, also to peop
   await press("Escape");
   await details.waitFor({ state: "detached" });
   await listOf(page).and(page.locator(":focus:not(:focus-visible)")).waitFor();
+});
+
+test("whoever has opened a meeting from its card in a chat can enter as soon as it begins", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const id = await book(chen, { userIds: [], topic: "复盘" });
+  await chen.ask("message/meetingcard", { meetingid: id, conid: [TOGETHER], userid: [], type: "forward" });
+  await openChat(page, TOGETHER);
+  await click(await onScreen(messages(page).getByText("复盘")));
+  const details = page.getByRole("dialog", { name: "会议详情" });
+  await details.getByText("复盘").waitFor();
+  await chen.ask("debug/moveClock", { seconds: 3601 });
+  await details.getByText("等待发起人开始会议").waitFor();
+  await chen.ask("meeting/kelvo_startupmeetingapp", {
+    conference_info: { meeting_info: { meeting_id: id } },
+  } as MeetingLaunchRecord);
+  await click(await onScreen(details.getByRole("button", { name: "进入会议" })));
+  const { voipGroupid } = (await chen.ask("meeting/detail", { meeting_id: id })).data;
+  await memberIn(voipGroupid, chen, LIN, { status: 2 });
 });

@@ -84,10 +84,12 @@ export const meetings: Handlers<MeetingCommands> = {
     const hindrance = busyText(organisation, me);
     if (hindrance) throw new PlainRefusal(hindrance);
     const now = secondsNow(context.organisation);
+    // The limit is for what people write themselves, and would cut their names.
+    const topic = i18n.t("{a}的会议", { a: readableName(organisation, me, me) });
     const given = checkedAppointment(
       organisation,
       {
-        topic: i18n.t("{a}的会议", { a: readableName(organisation, me, me) }).slice(0, 20),
+        topic: i18n.t("会议"),
         isVideo,
         userIds: userIds.filter((person) => person !== me),
         mv_idlist,
@@ -97,7 +99,7 @@ export const meetings: Handlers<MeetingCommands> = {
       now,
     );
     const id = organisation.commit((change) => {
-      const added = addMeeting(change, me, { ...given, type: MeetingType.StartNow, status: InProgress }, now);
+      const added = addMeeting(change, me, { ...given, topic, type: MeetingType.StartNow, status: InProgress }, now);
       change.run`UPDATE meetings SET has_begun = ${now} WHERE id = ${added}`;
       ringPeople(change, added, given.userIds);
       tellMeeting(change, added, now);

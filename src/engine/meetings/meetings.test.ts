@@ -1,6 +1,6 @@
 import { truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { Appointment, Meeting, MeetingLaunchRecord } from "../../bridge/meetings.ts";
 import { MeetingStatus, MemberStatus } from "../../common/codes/meeting.ts";
@@ -325,6 +325,15 @@ test("a meeting can begin without its creator; people in a call get a message an
   expect(kindsOf(chen, id)).toEqual([1, 2]);
 });
 
+test("a meeting that begins at once has the whole name of who began it", async () => {
+  onTestFinished(async () => void (await chen.ask("profile/setPreferedLanguage", { lang: "zh_CN" })));
+  await chen.ask("profile/setPreferedLanguage", { lang: "en_US" });
+  const { data } = await chen.ask("meeting/startImmediately", { isVideo: false, userIds: [LIN], mv_idlist: [] });
+  expect(data.topic).toBe("Meeting of Zhiyuan Chen");
+  await enter(chen, data.meetingId);
+  await leaveTalk(chen);
+});
+
 test("only the creator can change a meeting, and only members can read it", async () => {
   const id = await book();
   const asked = { ...appointment(), meetingId: id };
@@ -343,6 +352,9 @@ test("only the creator can change a meeting, and only members can read it", asyn
   const found = await xu.ask("meeting/fetchMeetingInfoByCode", { code: url_ptr.split("/").at(-1)! });
   expect(found.data).toEqual({ meetingId: id });
   expect((await detail(xu, id)).topic).toBe("周会");
+  await chen.ask("meeting/operateAppointmentStatus", { status: 1, meetingId: id, isFromTovm: false });
+  await xu.news();
+  expect(xu.heard("meeting/update")).toContainEqual({ meetingIdList: [id] });
 });
 
 test("somebody who was removed from a meeting can read it, but not answer, enter or invite", async () => {

@@ -31,6 +31,15 @@ function maySee(organisation: Reader, person: UserId, id: MeetingId): boolean {
   );
 }
 
+/** The same people, who are told when it changes. Those who were removed are among them: they are told of that too. */
+export function everybodyWhoMaySee(organisation: Reader, id: MeetingId): UserId[] {
+  const people = organisation.rows<{ person: UserId }>`
+    SELECT person FROM meeting_people WHERE meeting = ${id}
+    UNION SELECT person FROM meeting_visitors WHERE meeting = ${id}
+    UNION SELECT seats.person FROM meeting_shares JOIN seats USING (room) WHERE meeting = ${id} AND is_member`;
+  return people.map(({ person }) => person);
+}
+
 export function ownMeeting(organisation: Reader, person: UserId, given: string): StoredMeeting {
   const meeting = visibleMeeting(organisation, person, given);
   if (meeting.creator !== person) throw new Refusal(FAILED);

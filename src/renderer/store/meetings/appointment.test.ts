@@ -76,6 +76,9 @@ test("a proposed start that was not changed follows the clock", () => {
   const draft = Object.assign(newDraft(at("14:21")), { topic: "周会" });
   suggestStart(draft, at("14:26"));
   expect(checkAppointInfo(draft, at("14:26"))).toMatchObject({ param: { beginTime: seconds("14:30") } });
+  Object.assign(draft, { duration: CUSTOM_END, endTime: "16:00" });
+  suggestStart(draft, at("14:51"));
+  expect(draft).toMatchObject({ startTime: "14:55", endTime: "16:00" });
 });
 
 test("a change saved at once keeps the invited people, without those who were removed", () => {

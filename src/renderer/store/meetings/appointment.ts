@@ -109,9 +109,12 @@ export function setStart(draft: Draft, day: Date, clock: string): void {
   [draft.endDay, draft.endTime] = nextStep(momentOf(day, clock) + length);
 }
 
-/** Moves a start that nobody has chosen forward, so that it is still ahead when the form is filled in. */
+/**
+ * Moves a start that nobody has chosen forward, so that it is still ahead when the form is filled in. The end stays,
+ * because somebody may have chosen that.
+ */
 export function suggestStart(draft: Draft, now = Date.now()): void {
-  setStart(draft, ...nextStep(now + MINUTE));
+  [draft.startDay, draft.startTime] = nextStep(now + MINUTE);
 }
 
 /** Changes from a duration to an end of one's own, an hour after the start. */

@@ -3,6 +3,7 @@ import { toast } from "../../lib/appHelper.ts";
 import { usePushes, useShownAgain } from "../../lib/listening.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
+import type { UsersById } from "../../lib/userPool.ts";
 import { type MergedMeeting, mergeMembers, usersOf } from "./meetingUtils.ts";
 
 const PAGE = 50;
@@ -21,13 +22,15 @@ export function useComingMeetings() {
   let reading = 0;
   let isRunning = false;
   let isDue = false;
+  /** Kept, so that no name changes for a moment while the list is read again. */
+  let people: UsersById = {};
 
   async function readPage(): Promise<MergedMeeting[] | undefined> {
     const { code, data } = await requestInTime("meeting/list", { offset, limit: PAGE, fetch_type: 2 });
     if (code !== 0) return undefined;
     hasMore = data.has_more;
     offset += PAGE;
-    return data.meetings.toReversed().map((meeting) => mergeMembers(meeting, {}) as MergedMeeting);
+    return data.meetings.toReversed().map((meeting) => mergeMembers(meeting, people) as MergedMeeting);
   }
 
   /** Adds the records of the people. Until then the engine's names are shown. */
@@ -35,11 +38,12 @@ export function useComingMeetings() {
     const own = reading;
     const users = await usersOf(meetings.value);
     if (own !== reading) return;
-    meetings.value = meetings.value.map((meeting) => mergeMembers(meeting, users) as MergedMeeting);
+    people = { ...people, ...users };
+    meetings.value = meetings.value.map((meeting) => mergeMembers(meeting, people) as MergedMeeting);
   }
 
-  /** Reads pages until there are enough meetings to show. */
-  async function read(from: MergedMeeting[]): Promise<void> {
+  /** Reads pages until there are so many meetings to show. */
+  async function read(from: MergedMeeting[], wanted: number): Promise<void> {
     const own = reading;
     let found = from;
     for (let page = 0; page <= MOST_FURTHER_PAGES && hasMore; page++) {
@@ -52,7 +56,7 @@ export function useComingMeetings() {
       // Meetings that begin or end in between move others to another page, so some come twice.
       const known = new Set(found.map(({ meetingId }) => meetingId));
       found = [...found, ...more.filter(({ meetingId }) => !known.has(meetingId))];
-      if (found.length >= from.length + WANTED) break;
+      if (found.length >= wanted) break;
     }
     meetings.value = found;
     state.value = "read";
@@ -69,7 +73,7 @@ export function useComingMeetings() {
       reading += 1;
       offset = 0;
       hasMore = true;
-      await read([]);
+      await read([], Math.max(WANTED, meetings.value.length)); // somebody may have scrolled far down
       if (!hasHistory.value) {
         const { code, data } = await requestInTime("meeting/list", { offset: 0, limit: 1 });
         hasHistory.value = code === 0 && data.meetings.length > 0;
@@ -81,7 +85,7 @@ export function useComingMeetings() {
   async function loadMore(): Promise<void> {
     if (isRunning || !hasMore) return;
     isRunning = true;
-    await read(meetings.value);
+    await read(meetings.value, meetings.value.length + WANTED);
     isRunning = false;
     if (isDue) await refresh();
   }
