@@ -10,8 +10,8 @@ import { startVirtualDisplay, type VirtualDisplay } from "../scripts/virtualDisp
 import type { Bounds, Point } from "../src/bridge/geometry.ts";
 import type { App } from "./app.ts";
 import { startBus } from "./bus.ts";
-import { openChat, TOGETHER } from "./chatting.ts";
-import { hasKeys, theWindow } from "./childWindows.ts";
+import { messages, openChat, say, TOGETHER } from "./chatting.ts";
+import { hasKeys, open, pageOf, theWindow } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
 import { listWindows, takeScreenshot } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
@@ -20,7 +20,7 @@ import { click, doubleClick, drag, movePointer, press } from "./input.ts";
 import { connectMonitors } from "./monitors.ts";
 import { program } from "./programs.ts";
 import { signIn } from "./signIn.ts";
-import { atSignIn, signedIn } from "./situations.ts";
+import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
 import { boxOf, compose } from "./writing.ts";
 
 const screenshotButton = (page: Page) => page.getByRole("button", { name: /^截图/ });
@@ -34,6 +34,12 @@ async function begin(app: App, page: Page): Promise<Page> {
   await screenshotButton(page).click();
   await theWindow("截图");
   return app.pages().find((page) => page.url().endsWith("#/capture"))!;
+}
+
+async function beginHidden(app: App, page: Page): Promise<void> {
+  const beside = page.getByRole("toolbar").locator("span", { has: screenshotButton(page) });
+  await beside.getByRole("button", { name: "更多" }).click();
+  await choose(app, "隐藏当前窗口截图");
 }
 
 const isOver = () => eventually(async () => expect((await listWindows()).map(({ title }) => title)).toEqual(["Kelvo"]));
@@ -146,7 +152,12 @@ test("every drawing tool can be undone, and covered text is unreadable in the sa
   await openText(capture).waitFor(); // so that the person writes on
   await press("s");
   await capture.getByText("中s文", { exact: true }).waitFor();
-  await capture.getByRole("combobox", { name: "字号" }).click();
+  const size = capture.getByRole("combobox", { name: "字号" });
+  await size.click();
+  await capture.getByRole("option", { name: "26" }).waitFor();
+  await press("Escape"); // closes the list alone
+  await openText(capture).waitFor();
+  await size.click();
   await capture.getByRole("option", { name: "26" }).click();
   await openText(capture).waitFor();
   await press("t");
@@ -160,17 +171,12 @@ test("every drawing tool can be undone, and covered text is unreadable in the sa
 
 test("Escape cancels a screenshot and shows the hidden window again; one that cannot be saved stays open", async () => {
   const { app, page, part } = await inChat();
-  const beside = page.getByRole("toolbar").locator("span", { has: screenshotButton(page) });
-  const beginHidden = async () => {
-    await beside.getByRole("button", { name: "更多" }).click();
-    await choose(app, "隐藏当前窗口截图");
-  };
-  await beginHidden();
+  await beginHidden(app, page);
   await eventually(async () => expect(await listWindows()).toEqual([]));
   await press("Escape"); // pressed before there is anything to see
   await isOver();
 
-  await beginHidden();
+  await beginHidden(app, page);
   await theWindow("截图");
   expect((await listWindows()).map(({ title }) => title)).toEqual(["截图"]);
   await press("Escape");
@@ -199,6 +205,20 @@ test("Escape cancels a screenshot and shows the hidden window again; one that ca
   await isOver();
   expect(await sharp(file).metadata()).toMatchObject({ width: part.width, height: part.height });
   expect(await boxOf(page).locator("img").count()).toBe(0);
+});
+
+test("a discussion keeps its name, and has what was written while it was hidden for a screenshot", async () => {
+  const { app, page } = await inChat();
+  const chen = await colleagueOf(app);
+  await open(page, "showMiniChat", { param: { x: 100, y: 100, currentId: TOGETHER, docId: "1" } });
+  const discussion = await pageOf(app, "陈志远(Zhiyuan Chen)");
+  await beginHidden(app, discussion);
+  await theWindow("截图");
+  await say(chen, "while it is hidden");
+  await messages(page).filter({ hasText: "while it is hidden" }).waitFor();
+  await press("Escape");
+  await theWindow("陈志远(Zhiyuan Chen)");
+  await messages(discussion).filter({ hasText: "while it is hidden" }).waitFor();
 });
 
 test("quick strokes, slips of the pointer and changed colours give the picture that was drawn", async () => {
