@@ -233,6 +233,7 @@ test("messages that are selected or ticked stay under the pointer while others c
   await sayMany(chen, "后来的", 3);
   await comes("后来的 3");
   expect(await place()).toBe(from);
+  await page.getByRole("button", { name: "3条新信息" }).waitFor();
   await inStore(page, "setShowMultiSelectCheckbox", false);
   await staysAtEnd(page);
   const unread = async () => (await recordOf(page, TOGETHER)).unreadCount;

@@ -71,6 +71,7 @@ test("only made-up people speak by themselves, and nobody does where a second re
   expect(speakers()).toEqual([0, 4, 1]);
   const readings = () => file.row<{ count: number }>`SELECT count(*) AS count FROM events WHERE kind = 'messagesRead'`;
   const before = readings();
+  await lin.ask("debug/wakeColleagues");
   await say(WITH_CHEN, "在吗？");
   await new Promise((resolve) => setTimeout(resolve, 1500));
   expect(readings()).toEqual(before);

@@ -1,4 +1,4 @@
-import { nextTick, onScopeDispose, type Ref, readonly, ref, watch } from "vue";
+import { computed, nextTick, onScopeDispose, type Ref, readonly, ref, watch } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
 import { topDialog } from "../../../lib/topLayer.ts";
 import { distanceToEnd, placeIn, rowIn, rowsInSight } from "./geometry.ts";
@@ -30,8 +30,8 @@ export function useScroller(
   const isAtEnd = ref(true);
   /** The message to which the list is about to jump, whose row has to be drawn. */
   const wantedId = ref<MessageId>();
-  /** Rows came at the end while others were in use. */
-  let isBehind = false;
+  /** Rows came at the end while others were in use. The view follows afterwards. */
+  const isBehind = ref(false);
   let last = { offset: 0, range: 0 };
   /** The latest rows that were added above, and the position before that. */
   let addition = { height: 0, from: 0, at: Number.NEGATIVE_INFINITY };
@@ -70,27 +70,29 @@ export function useScroller(
     // a hand on the list, a smaller position has another reason: a row has shrunk, such as a recalled message, before
     // others were added.
     const isByHand = push.isOn() || (moved !== 0 && isHeld());
-    const isEndMoved = grown !== 0 && !isByHand;
+    const isEndMoved = (grown !== 0 || isBehind.value) && !isByHand;
     last = now;
     if (isAtEnd.value && isEndMoved && distanceToEnd(view) > 0) {
-      isBehind = isInUse();
-      if (isBehind) return moved;
+      isBehind.value = isInUse();
+      if (isBehind.value) return moved;
       moveTo(view, now.range);
     }
+    isBehind.value = false;
     isAtEnd.value = isLastListed() && distanceToEnd(view) <= 1;
     return moved;
   }
 
-  /** Follows the rows that came meanwhile. Counts as scrolling, so that they are seen. */
+  /** Counts as scrolling, so that the rows that came meanwhile are seen. */
   function catchUp(): void {
-    if (!isBehind || isInUse()) return;
-    isBehind = false;
     const view = shown();
-    if (view && isAtEnd.value) view.scrollTop = view.scrollHeight;
+    if (!view || !isBehind.value || isInUse()) return;
+    isBehind.value = false;
+    view.scrollTop = view.scrollHeight;
   }
   watch(isTicking, catchUp, { flush: "post" });
 
   async function showEnd(): Promise<void> {
+    isBehind.value = false;
     isAtEnd.value = true;
     push.end();
     await nextTick();
@@ -103,6 +105,7 @@ export function useScroller(
    * Shows a row in the middle of the view, or with its bottom at `place`. False if too few rows are listed below it.
    */
   async function showRow(messageId: MessageId, place?: number | "top"): Promise<boolean> {
+    isBehind.value = false;
     isAtEnd.value = false;
     wantedId.value = messageId;
     await nextTick();
@@ -142,7 +145,9 @@ export function useScroller(
   });
 
   return {
-    isAtEnd: readonly(isAtEnd),
+    isAtEnd: computed(() => isAtEnd.value && !isBehind.value),
+    /** Also true while the view waits to follow the rows at the end. */
+    belongsToEnd: () => isAtEnd.value,
     wantedId: readonly(wantedId),
     isFollowing: () => isAtEnd.value && !push.isOn() && !isInUse(),
     shown,

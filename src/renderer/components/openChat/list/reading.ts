@@ -159,7 +159,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
   /** Stored at once, because the next message may come, or the conversation may be left, before scrolling ends. */
   function rememberPlace(view: HTMLElement): void {
     if (isAtEnd.value) isLedAway.value = false;
-    const isNearEnd = !store.haveMoreNew && (isAtEnd.value || distanceToEnd(view) < NEAR_END_PX);
+    const isNearEnd = !store.haveMoreNew && (scroller.belongsToEnd() || distanceToEnd(view) < NEAR_END_PX);
     const [row] = isNearEnd ? [] : rowsInSight(view);
     if (row) store.rememberPlace(messageIdOf(row), placeIn(view, row));
     else if (isNearEnd) store.rememberPlace(undefined);
