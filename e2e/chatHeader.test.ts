@@ -32,6 +32,22 @@ test("a colleague's chat shows presence and department, which can be copied or o
   await page.getByRole("treeitem", { name: "信息化部", selected: true }).waitFor();
 });
 
+test("a colleague's short name stays whole beside all that the organisation shows there", async () => {
+  const { page } = await signedIn({
+    change: (organisation) =>
+      organisation.commit(
+        (change) => change.run`
+          UPDATE policies SET value = json_set(value, '$.isShowMobile', json('true'), '$.isShowEmail', json('true'))
+          WHERE key = 'chatTitleInfo'`,
+      ),
+  });
+  await openChat(page, TOGETHER);
+  const header = page.getByRole("toolbar");
+  await header.getByText("@qinghe.example").waitFor();
+  const name = header.getByRole("heading", { level: 1 });
+  expect(await name.evaluate((shown) => shown.scrollWidth - shown.clientWidth)).toBe(0);
+});
+
 test("a chat with somebody outside offers to add them as a contact until they have agreed", async () => {
   const { app, page } = await signedIn();
   const { data } = await ask(page, "conversation/createConversation", { userIds: [WU], conversationName: "" });

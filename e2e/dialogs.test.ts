@@ -3,12 +3,13 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { DialogOptions } from "../src/bridge/dialog.ts";
 import type { App } from "./app.ts";
+import { tell } from "./chatting.ts";
 import { open } from "./childWindows.ts";
 import { listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { click, press } from "./input.ts";
-import { atSignIn, withoutServer } from "./situations.ts";
+import { atSignIn, signedIn, withoutServer } from "./situations.ts";
 
 const DIALOG_WIDTH = 400;
 
@@ -115,4 +116,14 @@ test("a page that asks a question takes no input until the answer, and then has 
   await eventually(async () => expect(await seen()).toBeUndefined());
   await eventually(async () => expect(await hasFocus(password)).toBe(true));
   expect(await password.inputValue()).toBe("qinghe123");
+});
+
+test("a message that is higher than its dialog begins with its first line", async () => {
+  const { page } = await signedIn();
+  const message = `以下成员没有邮箱地址：${"林晓雨、".repeat(500)}`;
+  await tell(page, "show_common_dailog_in_main", { param: { message, buttons: ["知道了"] } });
+  const text = page.getByRole("dialog").getByText(message);
+  await text.waitFor();
+  const topOf = async (part: Locator) => (await part.boundingBox())!.y;
+  expect(await topOf(text)).toBeGreaterThan(await topOf(page.getByRole("dialog")));
 });

@@ -150,6 +150,10 @@ test("the calendar offers the days with messages, and leads to the first message
   await offers(day);
   for (let month = 0; month < 12; month++) await page.keyboard.press("PageDown");
   await offers(day, "31");
+  // New messages move the list to another day. The calendar stays where somebody has gone to.
+  for (let at = 0; at < 15; at++) await sayIn(chen, group, `news ${at}`);
+  await eventually(async () => expect(await line.innerText()).not.toContain(String(year - 1)));
+  await offers(day, "31");
   await bar(page).getByRole("button", { name: day, exact: true }).click();
   await eventually(async () => expect(await line.innerText()).toBe(`${year}年3月${day}日`));
   // The same date exists in two years.

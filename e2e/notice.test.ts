@@ -47,10 +47,20 @@ test("a group notice reaches chat and window of the others, and markup in it is 
   );
   await reader.getByRole("heading", { name: "林晓雨" }).waitFor();
 
-  // Further notices appear immediately.
-  const notice = [{ type: "text" as const, content: "改到明晚" }];
-  await ask(lin.page, "conversation/publishConversationNotice", { conversationId: id, notice });
+  // Further notices appear immediately, and those that come while the client is in the tray once it is shown again.
+  const publish = (content: string) =>
+    ask(lin.page, "conversation/publishConversationNotice", {
+      conversationId: id,
+      notice: [{ type: "text", content }],
+    });
+  await publish("改到明晚");
   await reader.getByText("改到明晚").waitFor();
+  await chen.page.evaluate(() => void ipcInvoke("invoke_main_window", "hide"));
+  await eventually(async () => expect(await titles()).not.toContain(TITLE));
+  await publish("改到周五");
+  await eventually(async () => expect(await noticeOf(chen.page, id)).toBe("改到周五"));
+  await chen.page.evaluate(() => void ipcInvoke("invoke_main_window", "show"));
+  await reader.getByText("改到周五").waitFor();
   await press(reader, "编辑");
   await reader.getByRole("textbox").fill("");
   await press(reader, "发布");
