@@ -1,13 +1,16 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import { ExternalOperateType } from "../src/common/codes/user.ts";
 import { tell } from "./chatting.ts";
-import { open, openHistory, pageOf } from "./childWindows.ts";
+import { hasKeys, open, openHistory, pageOf } from "./childWindows.ts";
 import { ask, callsOf, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
 import { button, conversationsShow as shows, signIn } from "./signIn.ts";
 import { atSignIn, colleagueOf } from "./situations.ts";
+import { boxOf, textIn } from "./writing.ts";
 
 const [TANG, WU] = ["20000009", "20000057"] as [UserId, UserId];
 
@@ -70,14 +73,21 @@ test("somebody whom others try to reach is invited once to authorise, and does s
   const { app, page } = await asTang();
   for (const operation of ["showHistoryWin", "showFavoriteWin", "showSettingWin"]) await open(page, operation);
   const qiao = await colleagueOf(app, "qiaoanna");
+  await page.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await hasKeys(page);
+  await page.getByRole("option").first().click();
+  await boxOf(page).click();
   await qiao.ask("profile/operateExternalUserOrApply", { operateType: ExternalOperateType.kAdd, userId: TANG });
   const invitation = await eventually(async () => {
     for (const window of app.pages()) if (await button(window, "授权").count()) return window;
     throw new Error("Nobody is invited");
   });
   expect(await guard(page)).toBe(2);
-  // Whoever is typing goes on.
-  expect(await invitation.evaluate(() => ipcInvoke("invoke_current_window", "isFocused"))).toBe(false);
+  const isShown = () => invitation.evaluate(() => ipcInvoke("invoke_current_window", "isVisible"));
+  await eventually(async () => expect(await isShown()).toBe(true));
+  await sleep(300);
+  await press(..."goes on");
+  await eventually(async () => expect(await textIn(page)).toBe("goes on"));
   await button(invitation, "授权").click();
   await page.getByRole("dialog", { name: "授权" }).getByText("授权以使用外部沟通").waitFor();
   await eventually(() => expect(invitation.isClosed()).toBe(true));

@@ -400,7 +400,7 @@ test("a question of the safety check waits until nobody writes, and takes no let
   expect(await textIn(page)).toBe(written);
   const question = page.getByRole("dialog", { name: "提示" }).getByText("文件可能包含病毒，是否继续发送？");
   await question.waitFor();
-  await page.keyboard.type(" after a pause"); // a space would press a button that has the focus
+  await pressKeys(..." after a pause", "Enter"); // a space would press a button that has the focus
   expect(await question.isVisible()).toBe(true);
   await rowWith(page, stopped).getByText("发送已停止").waitFor();
 });

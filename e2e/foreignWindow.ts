@@ -27,8 +27,9 @@ export interface Pointed extends Point {
 const CARDINAL = 6;
 const WINDOW = 33;
 const MINIMIZED = 3;
-/** Pressed and released buttons, and movements with a pressed button. */
-const POINTER_EVENTS = 4 + 8 + 8192;
+/** Pressed keys, pressed and released buttons, and movements with a pressed button. */
+const HEARD_EVENTS = 1 + 4 + 8 + 8192;
+const KEY_PRESS = 2;
 const EVENTS: Record<number, Pointed["what"]> = { 4: "down", 5: "up", 6: "move" };
 
 export async function foreignWindow({ title, colour, bounds, icon, isBare = false, dialogOf }: Look) {
@@ -39,7 +40,7 @@ export async function foreignWindow({ title, colour, bounds, icon, isBare = fals
   const { root } = screen[0]!;
   const atom = (name: string) => promisify(client.InternAtom).call(client, false, name);
   const id = client.AllocID();
-  const values = { backgroundPixel: colour, eventMask: POINTER_EVENTS, overrideRedirect: Number(isBare) };
+  const values = { backgroundPixel: colour, eventMask: HEARD_EVENTS, overrideRedirect: Number(isBare) };
   client.CreateWindow(id, root, x, y, width, height, 0, 0, 0, 0, values);
   if (title) client.ChangeProperty(0, id, await atom("_NET_WM_NAME"), await atom("UTF8_STRING"), 8, title);
   if (icon !== undefined) {
@@ -52,7 +53,9 @@ export async function foreignWindow({ title, colour, bounds, icon, isBare = fals
     client.ChangeProperty(0, id, await atom("_NET_WM_USER_TIME"), CARDINAL, 32, [0]);
   }
   const pointed: Pointed[] = [];
+  const keys: number[] = [];
   client.on("event", ({ type, keycode: button, rootx: x, rooty: y }) => {
+    if (type === KEY_PRESS) keys.push(button);
     const what = EVENTS[type];
     if (what) pointed.push({ what, button, x, y });
   });
@@ -61,6 +64,8 @@ export async function foreignWindow({ title, colour, bounds, icon, isBare = fals
     id,
     /** The positions on the display at which the pointer was pressed, moved and released in the window. */
     pointed,
+    /** The codes of the keys that were pressed in the window. */
+    keys,
     async minimize() {
       client.SendClientMessage(root, id, await atom("WM_CHANGE_STATE"), 32, [MINIMIZED]);
     },

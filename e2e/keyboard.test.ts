@@ -152,6 +152,29 @@ test("a dialog that comes unasked leaves the keys to the window in which somebod
   expect(await focused()).toBe(other);
 });
 
+test("whoever writes on when a call is lost, or an answer comes late, answers no dialog", async () => {
+  const { page } = await signedIn();
+  await openChat(page, TOGETHER);
+  const writesOn = async (text: string) => {
+    const dialog = page.getByRole("dialog").filter({ hasText: text });
+    await dialog.waitFor();
+    await press(..." the report", "Enter");
+    expect(await dialog.isVisible()).toBe(true);
+    await press("Escape");
+    await dialog.waitFor({ state: "detached" });
+  };
+  const late = { command: "message/checkCanSendMessage", code: 1, delayMs: 2000, times: 1 } as const;
+  await ask(page, "debug/disturb", late);
+  await button(page, "语音通话").click();
+  await boxOf(page).click();
+  await press("a");
+  await writesOn("呼叫失败");
+  await press("b");
+  await tell(page, "droppedFromCall", { roomId: "1", isVideo: false });
+  await writesOn("连接中断，通话已结束。");
+  expect(await textIn(page)).toBe("ab");
+});
+
 test("undo works word by word; Tab leaves the empty text box, and Alt+H opens the history", async () => {
   const { page } = await signedIn();
   await openChat(page, TOGETHER);

@@ -95,8 +95,9 @@ test("when a session ends, all windows are closed before the sign-in shows", asy
   await openSettings(page);
   await ask(page, "debug/disturb", { command: "profile/clearAccountInfo", delayMs: 3000 });
   await ask(page, "debug/pushEvent", { eventName: "profile/logoutOkEnd", eventData: { reason: 0 } });
-  await eventually(async () => expect(await titles()).toEqual([]));
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
   expect(page.url()).toContain("#/home"); // its data is still being removed
+  expect(await page.getByRole("navigation").count()).toBe(0);
   await page.locator("#accountInput").waitFor();
 });
 

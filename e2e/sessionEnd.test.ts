@@ -4,17 +4,27 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { field, openChat, TOGETHER } from "./chatting.ts";
 import { hasKeys } from "./childWindows.ts";
-import { listWindows } from "./desktop.ts";
+import { focusedWindow, listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { foreignWindow } from "./foreignWindow.ts";
 import { press } from "./input.ts";
-import { button, chooseMethod, dialogPage, frameOf, passCode, signIn, signOut } from "./signIn.ts";
-import { atSignIn } from "./situations.ts";
+import { button, chooseMethod, conversationsShow, dialogPage, frameOf, passCode, signIn, signOut } from "./signIn.ts";
+import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
 
 const push = (page: Page, eventName: string, eventData: object) =>
   ask(page, "debug/pushEvent", { eventName, eventData });
 const endSession = (page: Page, reason: number, reasonTip = "") =>
   push(page, "profile/logoutOkEnd", { reason, reasonTip });
+
+/** Opens a window that takes the keys from the client. */
+async function otherProgram(page: Page) {
+  const bounds = { x: 0, y: 0, width: 800, height: 600 };
+  const notes = await foreignWindow({ title: "Notes", colour: 0xffffff, bounds });
+  await eventually(async () => expect(await focusedWindow()).toBe(notes.id));
+  await eventually(async () => expect(await page.evaluate(() => ipcInvoke("get_cur_window"))).toBe(-1));
+  return notes;
+}
 
 test("after a forced sign-out the reason is shown, and drafts are kept for the same person only", async () => {
   const { app, page } = await atSignIn();
@@ -55,6 +65,49 @@ test("after a forced sign-out the reason is shown, and drafts are kept for the s
   await box.getByText("half a thought").waitFor();
 });
 
+test("whoever writes on while the session ends types into nothing, and answers nothing", async () => {
+  const { app, page } = await signedIn();
+  const notes = await otherProgram(page);
+  await page.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await hasKeys(page);
+  await openChat(page, TOGETHER);
+  await field(page).click();
+  let writes = true;
+  const writing = (async () => {
+    while (writes) await press(..."the report ", "Enter");
+  })();
+  await field(page).getByText("the").waitFor();
+  await endSession(page, 1, "登录已过期");
+  const reason = await dialogPage(app);
+  await hasKeys(reason);
+  await sleep(500);
+  writes = false;
+  await writing;
+
+  expect(await button(reason, "确定").isVisible()).toBe(true);
+  expect(notes.keys).toEqual([]);
+  await button(reason, "确定").click();
+  expect(await page.locator("#accountInput").inputValue()).toBe("linxiaoyu");
+  expect(await page.locator("#pwdInput").inputValue()).toBe("");
+  expect(await callsOf(page, "profile/login")).toHaveLength(1); // that of the beginning
+});
+
+test.each(["in sight", "in the tray"])(
+  "whoever writes in another program while the session ends goes on there, with the client %s",
+  async (place) => {
+    const { page } = await signedIn();
+    const notes = await otherProgram(page);
+    if (place === "in the tray") await page.evaluate(() => ipcInvoke("invoke_current_window", "hide"));
+    await endSession(page, 1, "登录已过期");
+    await eventually(async () => {
+      const widths = (await listWindows()).map(({ bounds }) => bounds.width);
+      expect(widths.sort()).toEqual([300, 400, 800]);
+    });
+    await sleep(300);
+    expect(await focusedWindow()).toBe(notes.id);
+  },
+);
+
 test("a forced sign-out offers a new password once, and not after an expired one was refused", async () => {
   const { app, page } = await atSignIn();
   await endSession(page, 16, "已过期");
@@ -92,4 +145,33 @@ test("a push about the end of the session is handled once, on every page", async
   await eventually(async () => expect(await callsOf(page, "cabora/kelvo_notifyLogout")).toHaveLength(1));
   expect(await callsOf(page, "profile/syncAllOrganizationInfo")).toHaveLength(1);
   expect(await page.locator("dialog").count()).toBe(0);
+});
+
+test("what was open over the chats does not outlast the session, and the next person learns who is there", async () => {
+  const { app, page } = await signedIn();
+  const meeting = async () => {
+    await openChat(page, "Y:10085");
+    await page.getByRole("log").locator(".meeting").getByText("备注").click();
+    await page.getByRole("dialog", { name: "会议详情" }).waitFor();
+  };
+  const members = async () => {
+    await openChat(page, TOGETHER);
+    await button(page, "添加成员").click();
+    await page.getByRole("dialog", { name: "发起群聊" }).waitFor();
+  };
+  for (const [open, next] of [
+    [meeting, "chenzhiyuan"],
+    [members, "linxiaoyu"],
+  ] as const) {
+    await open();
+    await ask(page, "profile/logout");
+    await page.locator("#accountInput").waitFor();
+    expect(await page.locator("dialog").count()).toBe(0);
+    await signIn(page, next);
+    await conversationsShow(page);
+    expect(await page.locator("dialog").count()).toBe(0);
+  }
+  await colleagueOf(app);
+  await openChat(page, TOGETHER);
+  await page.getByRole("toolbar").getByRole("img", { name: "在线" }).waitFor();
 });

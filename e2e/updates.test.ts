@@ -7,12 +7,15 @@ import { expect, onTestFinished, test } from "vitest";
 import { offerUpdate } from "../scripts/offerUpdate.ts";
 import { WindowType } from "../src/common/windowConfig.ts";
 import { type App, organisationIn } from "./app.ts";
-import { open } from "./childWindows.ts";
+import { field, openChat, TOGETHER } from "./chatting.ts";
+import { hasKeys, open } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
 import { program } from "./programs.ts";
 import { signIn } from "./signIn.ts";
 import { atSignIn, signedIn } from "./situations.ts";
+import { textIn } from "./writing.ts";
 
 const content = Buffer.alloc(300_000, "kelvo");
 
@@ -175,8 +178,16 @@ test("an update offered to everybody is not downloaded without consent, and clos
       answer.on("close", ended.resolve);
     },
   });
+  await openChat(page, TOGETHER);
+  await field(page).click();
+  await hasKeys(page);
+  await press(..."it is");
   await ask(page, "profile/syncCorpConfig");
-  await within(page, "新版本").getByRole("button", { name: "立即更新" }).click();
+  const box = within(page, "新版本");
+  await box.waitFor();
+  await press(..." here", "Enter");
+  expect(await textIn(page)).toBe("it is");
+  await box.getByRole("button", { name: "立即更新" }).click();
   const updateFolder = join(app.dataDir, "updateFile");
   await eventually(() => expect(readdirSync(updateFolder)).toEqual(["DezazIduze_99.0.deb.part"]));
   await page.evaluate((type) => ipcInvoke("invoke_window_manager", { closeWin: [type] }), WindowType.updateApplication);

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { DialogOptions } from "../bridge/dialog.ts";
 import { serveDialogWindow } from "./dialogWindow.ts";
 import { type FakeWindow, fakeShell, fakeWindow } from "./fakeShell.ts";
 import { createMultiDisplayTool } from "./multiDisplayTool.ts";
@@ -19,11 +20,11 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-const ask = (asker: FakeWindow, message: string) =>
+const ask = (asker: FakeWindow, message: string, more?: DialogOptions) =>
   table.request(
     { window: asker, kind: "own" },
     "show_dialog_win",
-    [{ options: { message }, answer: { name: `answer ${message}`, type: "IPC_FUNCTION_TYPE" } }],
+    [{ options: { message, ...more }, answer: { name: `answer ${message}`, type: "IPC_FUNCTION_TYPE" } }],
     "answered",
   );
 const dialogWindow = () => windows.findLast((window) => window !== login && window !== chat)!;
@@ -46,6 +47,20 @@ test("withdrawn questions get no answer", async () => {
   await vi.advanceTimersByTimeAsync(1000);
   expect([login.sent, chat.sent]).toEqual([[["answer first", undefined]], [["answer second", undefined]]]);
   expect(onShow()).toBe("first");
+});
+
+test("a dialog that comes unasked gets no keys while another program has them", async () => {
+  const shown: string[] = [];
+  await ask(login, "first");
+  Object.assign(dialogWindow(), { show: () => shown.push("with keys"), showInactive: () => shown.push("without") });
+  for (const isUnasked of [true, false]) {
+    await table.request({ window: login, kind: "own" }, "hide_all_dialog_wins", [], "answered");
+    await ask(login, "next", { isUnasked });
+    await vi.advanceTimersByTimeAsync(1000);
+    const [, id] = dialogWindow().sent.at(-1) as [string, number];
+    table.message({ window: dialogWindow(), kind: "own" }, "dialogWinDrawn", [id, { width: 400, height: 160 }]);
+  }
+  expect(shown).toEqual(["without", "with keys"]);
 });
 
 test("a dialog window that crashes answers its question, and the others are still asked", async () => {

@@ -75,8 +75,8 @@ export function serveDialogWindow({ shell, table, displays }: Surroundings): Ask
 
   function ask(question: Question): void {
     waiting.push(question);
-    if (shown) window?.focus();
-    else if (!isPausing) showNext();
+    if (!shown && !isPausing) showNext();
+    else if (!question.options.isUnasked) window?.focus();
   }
 
   function showNext(): void {
@@ -125,11 +125,16 @@ export function serveDialogWindow({ shell, table, displays }: Surroundings): Ask
   }
 
   function place(size: Size, question: Question): void {
+    const { asker, options } = question;
     question.size = size;
     centre(question);
-    bringForward(question);
-    window?.belongTo(question.asker);
-    window?.show();
+    window?.belongTo(asker);
+    // Somebody may be writing in another program. The dialog gets the keys with the window that asks.
+    if (options.isUnasked && !asker.isFocused()) window?.showInactive();
+    else {
+      bringForward(question);
+      window?.show();
+    }
   }
 
   /**

@@ -46,9 +46,12 @@ export function serveUnsavedWork(
       question: string,
       buttons = [i18n.t("放弃内容"), i18n.t("继续编辑")],
     ): Promise<boolean> {
-      window.present();
+      // The client gives a reason only for what nobody has asked for.
+      if (reason) window.showInactive();
+      else window.present();
       const message = reason ? `${reason}\n${question}` : question;
-      const answer = await ask(window, { type: "warning", title: i18n.t("提示"), message, buttons });
+      const isUnasked = reason !== undefined;
+      const answer = await ask(window, { type: "warning", title: i18n.t("提示"), message, buttons, isUnasked });
       // Without an answer the window has closed meanwhile, and its content is lost already.
       return !answer || ("index" in answer && answer.index === LEAVES);
     }

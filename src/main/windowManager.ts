@@ -29,6 +29,8 @@ interface WindowRequest {
   option?: WindowOption;
   /** Called once when the window has closed, also if another request had opened it. */
   onClose?: () => void;
+  /** Replaces the usual way in which this kind of window appears. */
+  showing?: WindowKind["showing"];
   /** Whether further windows of this type may be open. Such a window cannot be found by its type. */
   isOneOfMany?: boolean;
 }
@@ -147,7 +149,8 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   }
 
   async function openNew(route: WindowRoute, request: WindowRequest, waiting: (() => void)[] = []): Promise<WindowId> {
-    const { type, title: _, showing, ...usual }: WindowKind = windowKinds[route];
+    const { type, title: _, showing: usually, ...usual }: WindowKind = windowKinds[route];
+    const { showing = usually } = request;
     const closeListeners = [atClose[route], ...waiting, request.onClose].filter((listener) => listener !== undefined);
     const entry: OpenWindow = { postponed: [], closeListeners: new Set(closeListeners) };
     if (!request.isOneOfMany) openWindows.set(type, entry);

@@ -211,6 +211,7 @@ export const windowKinds = {
     alwaysOnTop: true,
     skipTaskbar: true,
     ...ofCalls,
+    showing: "inactive",
   },
   browser: { type: WindowType.browser, width: 1000, height: 640, minWidth: 960, minHeight: 600 },
 } satisfies Record<WindowRoute, WindowKind>;

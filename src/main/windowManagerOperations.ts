@@ -147,7 +147,11 @@ export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: 
       meetingNotices.open(bounds, (place, onClose) =>
         openWin("meetingNotification", { params, option: place, isOneOfMany: true, onClose }),
       ),
-    showRemoteWin: ({ params, closeCb }) => openWin("remote", { params, onClose: closeCb }),
+    showRemoteWin: ({ params, closeCb }) => {
+      // It opens when the other person agrees. Whoever writes elsewhere by then would write on the other computer.
+      const showing = asker.isFocused() ? undefined : "inactive";
+      return openWin("remote", { params, onClose: closeCb, showing });
+    },
     showRemoteCallingWin: ({ params }) => openWin("remoteCallingWin", { params }),
     showRemoteInviteWin: ({ params, screen: { bounds } }) =>
       openWin("remoteInviteWin", {

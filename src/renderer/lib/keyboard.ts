@@ -19,6 +19,33 @@ globalThis.addEventListener?.("compositionend", ({ timeStamp }) => {
 const isComposing = () => field?.isConnected === true;
 const lastWordAt = () => (isComposing() ? Number.POSITIVE_INFINITY : endedAt);
 
+const TEXT = "input:not([type=checkbox], [type=radio]), textarea, [contenteditable]";
+const MODIFIERS = new Set(["Shift", "CapsLock", "AltGraph"]);
+let hasWritten = false;
+globalThis.addEventListener?.(
+  "keydown",
+  (event) => {
+    const { key, target, ctrlKey, altKey, metaKey } = event;
+    if (MODIFIERS.has(key)) return;
+    const isLetter = (key.length === 1 && !ctrlKey && !altKey && !metaKey) || isForInputMethod(event);
+    hasWritten = isLetter && target instanceof Element && target.closest(TEXT) !== null;
+  },
+  true,
+);
+globalThis.addEventListener?.(
+  "pointerdown",
+  () => {
+    hasWritten = false;
+  },
+  true,
+);
+
+/**
+ * Whether the last thing that somebody has done in this window was to write a letter. No letter asks for a dialog, so one
+ * that opens now comes late, or by itself.
+ */
+export const isWriting = (): boolean => hasWritten;
+
 /** Whoever pauses that long looks up from what they write. */
 const PAUSE_MS = 1000;
 const LOOKS_EVERY_MS = 100;

@@ -96,6 +96,6 @@ export function isValidWin(id: WindowId | undefined, isPageId?: boolean): Promis
 }
 
 /** A window that is visible stays where it is: somebody may have turned to another one meanwhile. */
-export async function showMainWindow(): Promise<void> {
-  if (!(await ipcInvokeMainWindow("isVisible"))) await ipcInvokeMainWindow("show");
+export async function showMainWindow(how: "show" | "showInactive" = "show"): Promise<void> {
+  if (!(await ipcInvokeMainWindow("isVisible"))) await ipcInvokeMainWindow(how);
 }

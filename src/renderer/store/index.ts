@@ -1,3 +1,4 @@
+import { ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import { pageHash } from "../../common/windowConfig.ts";
 import { error } from "../lib/log.ts";
 import { saveState, serveHandOver, takeOverState } from "./handOver.ts";
@@ -61,6 +62,12 @@ function keepConversationsForReload(): void {
 
 function keepStateForReload(): void {
   sessionStorage.setItem(STATE_BEFORE_RELOAD, writeState());
+}
+
+/** The page begins again without a state, as at a start. */
+export function forgetStateAtReload(): void {
+  removeEventListener("pagehide", keepStateForReload);
+  ipcSetGlobalAttr("CHANNEL_DATA", undefined);
 }
 
 /** A page whose stored state cannot be read starts without it. */

@@ -4,6 +4,7 @@ import type { WindowId } from "../../../bridge/ids.ts";
 import type { AppContext } from "../../lib/appHelper.ts";
 import { answerWindows, askInWindow } from "../../lib/askingWindows.ts";
 import { Event } from "../../lib/event.ts";
+import { isWriting } from "../../lib/keyboard.ts";
 import { dialogBox } from "../dialogWindow/dialogBox.ts";
 import { applyOptions, type DialogState, freshState, isSet } from "./dialogState.ts";
 
@@ -28,9 +29,16 @@ let own: OpenDialog | undefined;
 /** Once set, it also applies to later dialogs of the page. */
 let dialogWrapperClass = "";
 
+/** An answer that comes when somebody writes on already is not what the next key is meant for either. */
+const whetherAsked = (options: DialogOptions): DialogOptions => ({
+  ...options,
+  isUnasked: options.isUnasked === true || isWriting(),
+});
+
 export const $dialog: AppContext["$dialog"] = {
-  async show(options = {}, callback, targetWindowId, signal) {
-    if (targetWindowId) return showElsewhere(targetWindowId, options, callback);
+  async show(given = {}, callback, targetWindowId, signal) {
+    if (targetWindowId) return showElsewhere(targetWindowId, given, callback);
+    const options = whetherAsked(given);
     // One that comes unasked stands above a question that somebody is about to answer, and waits until it is read itself.
     if (!options.isUnasked) $dialog.close();
     const answered = Promise.withResolvers<DialogResult>();
@@ -63,7 +71,7 @@ export const dialog: AppContext["dialog"] = {
     else
       openDialogs.add({
         id: ++lastId,
-        state: applyOptions(freshState(), options),
+        state: applyOptions(freshState(), whetherAsked(options)),
         onResult: callback,
         isAwaited: true,
       });

@@ -201,7 +201,9 @@ export function useLogin() {
   request("debug/setDeviceType", { deviceType: isMac() ? "mac" : isWin32() ? "win" : "linux" });
 
   onMounted(async () => {
-    sized.then(painted).then(showMainWindow); // it was hidden when somebody signed out
+    // When a session has ended, the window is hidden only if another program has the keys.
+    const how = query.action === "logout" ? "showInactive" : "show";
+    sized.then(painted).then(() => showMainWindow(how));
     await initConfig();
     // Loads the frame while the person types the password.
     if (page.content === "login") requestIdleCallback(() => loadFrame(router));
