@@ -119,15 +119,16 @@ async function named(picked: MemberPickerResult, agentId: number) {
 
 const PERSON = 1;
 
-export async function openUserProfile({ params, origin }: ScriptCall, { agents }: ScriptHost): Promise<ScriptAnswer> {
+export async function openUserProfile(call: ScriptCall, { agents }: ScriptHost): Promise<ScriptAnswer> {
+  const { params, origin, isThere } = call;
+  // The page was just clicked, so the pointer tells the place for the card.
+  const { x, y } = await ipcInvoke("get_screen_point");
   const agentId = await agents.idFor(origin);
   const userId = textOf(params.userid);
   if (agentId === undefined || params.type !== PERSON || !userId) return failed();
   const [id] = (await peopleCalled({ userIds: [userId] }, agentId)).userIds;
   const person = id && (await userPool.getByUserId(id));
-  if (!person) return failed();
-  // The page was clicked, so the pointer tells the place for the card.
-  const { x, y } = await ipcInvoke("get_screen_point");
+  if (!person || !isThere()) return failed();
   const at = { screenX: x, screenY: y, clientX: x - screenX, clientY: y - screenY };
   openCard(new MouseEvent("click", at), person);
   return ok();

@@ -18,7 +18,7 @@ const DRIVE = new Map<number, () => Promise<unknown>>([
 const notFound = () => failed("app not found");
 
 /** Opens an application in place of the page, or as the workbench does. */
-export async function openEnterpriseApp({ params }: ScriptCall, host: ScriptHost): Promise<ScriptAnswer> {
+export async function openEnterpriseApp({ params, isThere }: ScriptCall, host: ScriptHost): Promise<ScriptAnswer> {
   const agentId = Number.parseInt(textOf(params.agentid), 10);
   if (!textOf(params.agentid)) return failed("params_empty");
   const workbench = useWorkbench();
@@ -47,6 +47,7 @@ export async function openEnterpriseApp({ params }: ScriptCall, host: ScriptHost
   if (code !== 0) return notFound();
   const { appId, homeUrl } = data;
   if (params.open_type === "current_window" && homeUrl) {
+    if (!isThere()) return failed(); // the person may be writing in the next page by now
     await host.loadUrl(extendedAddress(homeUrl, textOf(params.extended_param)));
   } else open({ appId });
   return ok();

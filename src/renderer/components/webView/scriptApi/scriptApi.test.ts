@@ -194,3 +194,17 @@ test.each([
   await vi.waitFor(() => expect(heard.page).toEqual([{ errMsg: "openEnterpriseApp:ok" }]));
   expect(loadUrl).toHaveBeenCalledExactlyOnceWith(address);
 });
+
+test("an application that is found after its page was left does not replace the next page", async () => {
+  const found = Promise.withResolvers<EngineAnswer<"workbench/getCorpAppInfoWithAgentId">>();
+  engine["workbench/getCorpAppInfoWithAgentId"] = found.promise;
+  const { call, heard, leave, loadUrl } = open();
+  call("openEnterpriseApp", { agentid: "3000005", open_type: "current_window" });
+  await vi.waitFor(() =>
+    expect(request).toHaveBeenCalledWith("workbench/getCorpAppInfoWithAgentId", expect.anything()),
+  );
+  leave();
+  found.resolve({ data: { appId: 5, homeUrl: "https://a.example/" } });
+  await vi.waitFor(() => expect(heard.page).toHaveLength(1));
+  expect(loadUrl).not.toHaveBeenCalled();
+});
