@@ -14,6 +14,9 @@ import { type Asked, KINDS, superiorOf } from "./requests.ts";
 const LONGEST_REASON = 500;
 const MOST_DAYS = 366;
 
+/** With this as the limit, the browser goes on to the month after four digits of the year. */
+const LAST_DAY = "9999-12-31";
+
 /** The form: empty, or with what was filled in and the errors found in it. */
 export function asking(visit: Visit, visitor: Visitor): Reply {
   const { organisation, form } = visit;
@@ -50,8 +53,8 @@ export function asking(visit: Visit, visitor: Visitor): Reply {
   ${trouble && html`<p role="alert">${trouble}</p>`}
   <input type="hidden" name="form" value="${id}">
   <div class="pick" role="radiogroup" aria-labelledby="kind"><span id="kind">类型</span> ${kinds}</div>
-  <div class="pair"><label>开始日期 <input type="date" name="firstDay" value="${asked.firstDay}" required></label>
-  <label>结束日期 <input type="date" name="lastDay" value="${asked.lastDay}" required></label></div>
+  <div class="pair"><label>开始日期 <input type="date" name="firstDay" value="${asked.firstDay}" max="${LAST_DAY}" required></label>
+  <label>结束日期 <input type="date" name="lastDay" value="${asked.lastDay}" max="${LAST_DAY}" required></label></div>
   <label>事由 <textarea name="reason" maxlength="${LONGEST_REASON}" required>${asked.reason}</textarea></label>
   <div class="pair"><div class="pick"><span id="deputy-label">工作交接给（可不选）</span>
     <input type="hidden" name="deputy" value="${deputy && given("deputy")}">
