@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { organisationIn, startApp, WITH_RESERVE } from "./app.ts";
 import { theWindow } from "./childWindows.ts";
 import { focusedWindow, listWindows, titlesByHeight } from "./desktop.ts";
@@ -222,6 +223,35 @@ test("a phone number signs in by its code, and going back shows the form for the
   await button(page, "进入").click();
   await frameOf(page, "周若彤").waitFor();
   await (await openOwnCard(page, "周若彤")).getByText("云麓设计").first().waitFor();
+});
+
+test("a number is offered with its calling code, and a new device gets a code of its own at once", async () => {
+  const { app, page } = await atSignIn();
+  const phone = "15400001002";
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  organisation.commit((change) => {
+    change.run`UPDATE people SET calling_code = '852' WHERE mobile = ${phone}`;
+    change.run`UPDATE accounts SET checks_devices = 1 WHERE person = (SELECT id FROM people WHERE mobile = ${phone})`;
+  });
+  organisation.close();
+  const isOffered = async () => {
+    await eventually(async () => expect(await page.locator("#phoneInput").inputValue()).toBe(phone));
+    expect(await page.getByRole("combobox").locator("option:checked").textContent()).toContain("+852");
+  };
+  await chooseMethod(page, "手机号登录");
+  await page.getByRole("combobox").pressSequentially("852");
+  await page.locator("#phoneInput").fill(phone);
+  await passCode(page, phone);
+  await page.getByRole("heading", { name: "安全验证" }).waitFor();
+  await button(page, "返回").click();
+  await isOffered();
+
+  await passCode(page, phone);
+  await button(page, "开始验证").click();
+  await passCode(page, phone);
+  await frameOf(page, "陈志远").waitFor();
+  await signOut(page);
+  await isOffered();
 });
 
 test("the waiting time for another code continues when the form is left", async () => {

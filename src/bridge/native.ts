@@ -39,8 +39,11 @@ export interface EngineEvents {
   kelvoSdkEvent: [eventText: string];
   kelvoVoipVideoEvent: [width: number, height: number, zoom: number, userId: string, imageData: Uint8Array];
   kelvoVoipAudioEvent: [voiceData: Uint8Array];
-  /** A desktop notice in place of a message to the person's phone or mailbox. */
-  kelvoNotice: [notice: Notice];
+  /**
+   * A desktop notice in place of a message to the person's phone or mailbox. Without one, nobody needs the one any more
+   * that leads to an address.
+   */
+  kelvoNotice: [notice?: Notice];
 }
 
 export interface Notice {

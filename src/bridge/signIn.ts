@@ -36,7 +36,7 @@ export interface AdminServerConfig {
   /** The account used last. */
   account: string;
   /** What the person last used in either form, however they signed in. */
-  lastPerson: { account: string; phone: string };
+  lastPerson: { account: string; phone: string; callingCode: string };
   userLoginWording?: { userAccountWording: string; typeAccountName: string; userPasswordWording: string };
   thirdParty?: ThirdParty;
 }

@@ -63,7 +63,7 @@ export function createNativeBridge(
   }
 
   /** Answers pages and forwards the engine's events. To be called once. */
-  function listen(table: RequestTable, showNotice: (notice: Notice) => void): void {
+  function listen(table: RequestTable, showNotice: (notice?: Notice) => void): void {
     table.listen({
       "ipc-channel-renderer-2-main": async ({ window }, reply, command, args) => {
         const result = await answerPage(command, args, window);

@@ -17,20 +17,33 @@ export const noticeSender = (): NoticeSender => ({
 });
 
 let leading: Notices<"latest"> | undefined;
+/** Where a click on the notice leads that stands. Empty if there is none. */
 let leadsTo = "";
 
-/** Shows a notice that opens an address when it is clicked. It replaces the one before. */
+/**
+ * Shows a notice that opens an address when it is clicked. One that stands leads there from now on: a sign-in that nobody
+ * looks at needs a new address every two minutes, and would send one notice after the other.
+ */
 function showLeading({ url = "", ...notice }: Notice): void {
-  leading ??= createNotices(noticeSender(), () => openExternal(leadsTo).catch(() => {}));
+  leading ??= createNotices(noticeSender(), () => {
+    openExternal(leadsTo).catch(() => {});
+    leadsTo = "";
+  });
+  if (!leadsTo) leading.show("latest", notice);
   leadsTo = url;
-  leading.show("latest", notice);
+}
+
+function withdrawLeading(): void {
+  leadsTo = "";
+  leading?.withdraw("latest");
 }
 
 /**
  * Shows codes and messages that the organisation would send to a phone or a mailbox. Here they appear as notices of the
  * desktop.
  */
-export async function deliverNotice(notice: Notice, mainWindow: ShellWindow | undefined): Promise<void> {
+export async function deliverNotice(notice: Notice | undefined, mainWindow: ShellWindow | undefined): Promise<void> {
+  if (!notice) return withdrawLeading();
   if (notice.url) return showLeading(notice);
   const shown = await inTime(showNotice(noticeSender(), notice), SHOWN_WITHIN_MS);
   // On a desktop without notices a dialog shows it, or the person would wait for the code in vain.

@@ -1,4 +1,5 @@
 import { existsSync, readFileSync } from "node:fs";
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, expect, test, vi } from "vitest";
 import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation, PASSWORD } from "../testing/client.ts";
@@ -56,6 +57,21 @@ test("a code signs in one person on the computer that shows it; later the phone 
   const { at } = await lin.open(asked);
   await lin.open(at, { decision: "allow" });
   await vi.waitFor(async () => expect(await isSignedIn(anna)).toBe(true));
+});
+
+test("whoever scans a code before it runs out gets time to confirm", async () => {
+  const [client, file] = [await organisation.client("dora"), openOrganisation(organisation.file)];
+  const letCodesLast = (seconds: number) =>
+    file.commit((change) => change.run`UPDATE policies SET value = ${seconds} WHERE key = 'loginCodeSeconds'`);
+  letCodesLast(3);
+  const code = await newCode(client);
+  letCodesLast(120);
+  const lin = await phoneOf("linxiaoyu", code);
+  await sleep(4000);
+  expect(client.heard("profile/refreshLoginQrcode")).toEqual([]);
+  expect((await lin.answer("allow")).status).toBe(200);
+  await vi.waitFor(async () => expect(await isSignedIn(client)).toBe(true));
+  file.close();
 });
 
 test("refused, expired, cancelled or locked: nobody is signed in, and the client is told why", async () => {

@@ -82,7 +82,7 @@ export async function askKnownPhone(context: Context): Promise<{ taskId: number 
 async function request(context: Context, person: UserId | "", picture?: string) {
   const { session, organisation, sites, emit } = context;
   const port = await sites.port();
-  endRequest(context);
+  forgetRequest(context);
   const secret = randomBytes(18).toString("base64url");
   const fingerprint = fingerprintOf(secret);
   const seconds = policy(organisation, "loginCodeSeconds");
@@ -108,20 +108,38 @@ async function request(context: Context, person: UserId | "", picture?: string) 
 
 function runOut(context: Context): void {
   const { session, organisation, push } = context;
+  const { phoneRequest } = session;
+  if (!phoneRequest) return;
   try {
-    organisation.commit(() => {});
+    const seconds = organisation.commit((change) => secondsLeft(change, phoneRequest));
+    if (seconds > 0) {
+      phoneRequest.end = setTimeout(() => runOut(context), seconds * 1000);
+      return;
+    }
   } catch {
     return; // no new code can be made without a connection: one comes as soon as it is back
   }
   // After a code has expired a new one is shown. A known phone that did not answer counts as a refusal.
-  const eventName = session.phoneRequest?.picture ? "profile/refreshLoginQrcode" : "profile/qrcodeRefuse";
-  endRequest(context);
+  const eventName = phoneRequest.picture ? "profile/refreshLoginQrcode" : "profile/qrcodeRefuse";
+  forgetRequest(context);
   push({ eventName, eventData: {} });
 }
 
-export function endRequest({ session, organisation }: Context, taskId = session.phoneRequest?.taskId): void {
+/** Somebody may have scanned the code at the last moment. */
+const secondsLeft = (organisation: Reader, { fingerprint }: PhoneRequest) =>
+  organisation.row<{ seconds: number }>`
+    SELECT runs_out - unixepoch() AS seconds FROM phone_requests WHERE fingerprint = ${fingerprint}`?.seconds ?? 0;
+
+export function endRequest(context: Context, taskId = context.session.phoneRequest?.taskId): void {
+  if (taskId === undefined || context.session.phoneRequest?.taskId !== taskId) return;
+  forgetRequest(context);
+  context.emit("kelvoNotice");
+}
+
+/** The notice stays, and leads to the next request. */
+function forgetRequest({ session, organisation }: Context): void {
   const { phoneRequest } = session;
-  if (!phoneRequest || phoneRequest.taskId !== taskId) return;
+  if (!phoneRequest) return;
   const { fingerprint, picture, end } = phoneRequest;
   clearTimeout(end);
   if (picture) rmSync(picture, { force: true });
@@ -146,8 +164,10 @@ export function scan(organisation: Organisation, secret: string, person: UserId)
   const open = openRequest(organisation, fingerprint, person);
   if (!open) return undefined;
   organisation.commit((change) => {
+    // Whoever has scanned it gets as long again to confirm.
     const isFirst = change.row`
-      UPDATE phone_requests SET person = ${person} WHERE fingerprint = ${fingerprint} AND person = '' RETURNING 1`;
+      UPDATE phone_requests SET person = ${person}, runs_out = unixepoch() + ${policy(organisation, "loginCodeSeconds")}
+      WHERE fingerprint = ${fingerprint} AND person = '' RETURNING 1`;
     if (isFirst) change.announce("phoneAnswered", { fingerprint, step: "scanned", person });
   });
   return open.computer;

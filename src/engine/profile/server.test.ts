@@ -58,7 +58,7 @@ test("the method and account used last are offered again", async () => {
     account: "linxiaoyu",
     loginType: { account: true, dynamicVerifyCode: true },
     lastLoginType: { account: true, dynamicVerifyCode: false },
-    lastPerson: { account: "linxiaoyu", phone: "15400001001" },
+    lastPerson: { account: "linxiaoyu", phone: "15400001001", callingCode: "86" },
   });
 });
 

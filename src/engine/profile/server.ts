@@ -62,8 +62,8 @@ export const server: Handlers<ServerCommands> = {
     const inner = isByHand ? known.inner : policy(organisation, "inner");
     const outer = isByHand ? known.outer : policy(organisation, "outer");
     const last = recall(installation, "lastSignIn");
-    const person = organisation.row<{ account: string; mobile: string }>`
-      SELECT account, mobile FROM people WHERE id = ${last?.userId ?? ""}`;
+    const person = organisation.row<{ account: string; phone: string; callingCode: string }>`
+      SELECT account, mobile AS phone, calling_code AS callingCode FROM people WHERE id = ${last?.userId ?? ""}`;
     return {
       adminAddress: inner?.ip ?? "",
       adminPort: inner?.port || 0,
@@ -74,7 +74,7 @@ export const server: Handlers<ServerCommands> = {
       loginType: policy(organisation, "loginType"),
       lastLoginType: onlyMethod(last?.method),
       account: last?.account ?? "",
-      lastPerson: { account: person?.account ?? "", phone: person?.mobile ?? "" },
+      lastPerson: person ?? { account: "", phone: "", callingCode: "" },
       thirdParty: policy(organisation, "loginType").thirdApp ? policy(organisation, "thirdParty") : undefined,
     };
   },

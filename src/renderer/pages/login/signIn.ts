@@ -50,11 +50,12 @@ export function createSignIn(page: LoginState, router: Router, showForms: () => 
   async function doPhoneLogin(): Promise<void> {
     if (page.isLogining) return;
     const { phone, code, nation } = page.phoneInfo;
-    user.setTempLoginAccount({ loginType: "phoneLogin", userName: phone });
+    user.setTempLoginAccount({ loginType: "phoneLogin", userName: phone, nation });
     const proof = { getCodeAlias: phone, phoneInternationCode: nation, code };
     const proven = await attempt(request("profile/loginByDynamicVerifyCode", proof));
     if (!proven) return;
     if (proven.code !== 0) return fail(proven, t("验证失败"));
+    user.destroyedVerifyPausedPayload(true); // the code was used: the next step may need another one at once
 
     const found = await attempt(request("profile/SidGetCorpList"));
     if (!found) return;
@@ -79,7 +80,8 @@ export function createSignIn(page: LoginState, router: Router, showForms: () => 
   /** Signs in with the code of an identity provider. Its web applications get its cookies in any case. */
   async function doLoginCode({ code = "", cookies }: { code?: string; cookies?: unknown[] }): Promise<void> {
     if (page.isLogining) return;
-    user.setTempLoginAccount({ loginType: "thirdLogin", userName: page.phoneInfo.phone });
+    const { phone, nation } = page.phoneInfo;
+    user.setTempLoginAccount({ loginType: "thirdLogin", userName: phone, nation });
     await handleResp(await attempt(request("profile/login", { loginType: "third_app_auth_code", code })));
     if (cookies) await ipcInvoke("invoke_session_manager", { injectCookies: [cookies] });
   }

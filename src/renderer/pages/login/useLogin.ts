@@ -73,9 +73,9 @@ export function useLogin() {
   async function initLoginConfig(fromDefault = false): Promise<void> {
     const isBack = query.action === "back";
     if (isBack) await inTime(logout());
-    const { loginType, userName = "" } = user.tempInputAccount;
+    const { loginType, userName = "", nation } = user.tempInputAccount;
     if (loginType === "accountLogin") page.account = userName;
-    else if (loginType) page.phoneInfo.phone = userName;
+    else if (loginType) offerNumber(userName, nation);
     setHelpConfig();
     const isWanted = async () => (await ipcGetGlobalAttr("signedIn")) !== undefined || canAutoLoginBySetting();
     const mayResume = !fromDefault && !isBack && (await inTime(isWanted()));
@@ -99,7 +99,6 @@ export function useLogin() {
     const config = await inTime(user.invokeLoginConfig(true, true));
     if (!config?.isCanAutoLogin) return false;
     page.loginConfig = config;
-    page.phoneInfo.phone ||= config.userPhone;
     page.type = "autoLogin";
     page.content = "login";
     return true;
@@ -122,12 +121,18 @@ export function useLogin() {
     }
     page.thirdInfo = answer.data.thirdParty;
     setLoginType(loginType, lastLoginType);
-    if (lastLoginType.dynamicVerifyCode) page.phoneInfo.phone ||= account;
+    offerNumber(lastPerson.phone, lastPerson.callingCode);
+    if (lastLoginType.dynamicVerifyCode) offerNumber(account);
     else page.account ||= account;
     page.account ||= lastPerson.account;
-    page.phoneInfo.phone ||= lastPerson.phone;
     page.content = "login";
     setAgency(answer.data);
+  }
+
+  /** Without its calling code the number would be somebody else's. */
+  function offerNumber(phone: string, nation = ""): void {
+    const { phoneInfo } = page;
+    if (!phoneInfo.phone) Object.assign(phoneInfo, { phone, nation: nation || phoneInfo.nation });
   }
 
   function thirdName(): string {

@@ -29,7 +29,7 @@ export interface UserState {
   helpUrl: string | null;
   agencyname: string;
   /** What somebody last typed in the sign-in form. */
-  tempInputAccount: { loginType?: SignInForm; userName?: string };
+  tempInputAccount: { loginType?: SignInForm; userName?: string; nation?: string };
   /** Bytes. */
   maxTransferFileSize: number | null;
   watermarkInfo: WatermarkInfo;
