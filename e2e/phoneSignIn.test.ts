@@ -2,11 +2,15 @@ import { renameSync } from "node:fs";
 import jsqr from "jsqr";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { newBrowser } from "../src/engine/testing/webBrowser.ts";
 import { organisationIn } from "./app.ts";
+import { startBus } from "./bus.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { startNoticeService } from "./noticeService.ts";
+import { listeningBrowser } from "./programs.ts";
 import { button, chooseMethod, frameOf, PASSWORD, signOut } from "./signIn.ts";
 import { atSignIn } from "./situations.ts";
 import { traces } from "./traces.ts";
@@ -75,4 +79,36 @@ test("whoever has confirmed is shown until the frame opens; if it cannot, the re
   expect(next).not.toBe(code);
   await phone.open((await phone.open(next)).at, { decision: "allow" });
   await frameOf(page, "林晓雨").waitFor();
+});
+
+test("a sign-in by phone that nobody looks at sends one notice, which leads to the newest code and goes with it", async () => {
+  const opened = listeningBrowser();
+  const bus = await startBus();
+  onTestFinished(bus.stop);
+  const notices = await startNoticeService(bus);
+  const { app, page } = await atSignIn({ env: bus.env });
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  organisation.commit((change) => change.run`UPDATE policies SET value = '2' WHERE key = 'loginCodeSeconds'`);
+  organisation.close();
+  await chooseMethod(page, "扫码登录");
+  await eventually(() => expect(notices.standing()).toHaveLength(1));
+  await page.evaluate(() => ipcInvoke("invoke_main_window", "minimize"));
+  await eventually(async () =>
+    expect(await page.evaluate(() => ipcInvoke("invoke_main_window", "isFocused"))).toBe(false),
+  );
+  const [count, codes] = [notices.count(), new Set<string>()];
+  await eventually(async () => {
+    codes.add((await ask(page, "debug/lastNotice")).data.url!);
+    expect(codes.size).toBe(3);
+  });
+  expect(notices.count()).toBe(count);
+
+  notices.click("Kelvo");
+  await eventually(() => expect(opened()).not.toBe(""));
+  expect([...codes][0]).not.toBe(opened());
+  await eventually(() => expect(notices.standing()).toHaveLength(1)); // for the next code
+  await page.evaluate(() => ipcInvoke("invoke_main_window", "focus"));
+  await chooseMethod(page, "帐号登录");
+  await eventually(() => expect(notices.standing()).toEqual([]));
+  await app.quit();
 });

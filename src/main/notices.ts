@@ -21,15 +21,16 @@ let leading: Notices<"latest"> | undefined;
 let leadsTo = "";
 
 /**
- * Shows a notice that opens an address when it is clicked. One that stands leads there from now on: a sign-in that nobody
- * looks at needs a new address every two minutes, and would send one notice after the other.
+ * Shows a notice that opens an address when it is clicked. It replaces the one before. While another window has the keys,
+ * the one before leads to the new address instead: a sign-in that nobody looks at needs one every two minutes, and would
+ * send notices all day.
  */
-function showLeading({ url = "", ...notice }: Notice): void {
+function showLeading({ url = "", ...notice }: Notice, mainWindow: ShellWindow | undefined): void {
   leading ??= createNotices(noticeSender(), () => {
     openExternal(leadsTo).catch(() => {});
     leadsTo = "";
   });
-  if (!leadsTo) leading.show("latest", notice);
+  if (!leadsTo || mainWindow?.isFocused()) leading.show("latest", notice);
   leadsTo = url;
 }
 
@@ -44,7 +45,7 @@ function withdrawLeading(): void {
  */
 export async function deliverNotice(notice: Notice | undefined, mainWindow: ShellWindow | undefined): Promise<void> {
   if (!notice) return withdrawLeading();
-  if (notice.url) return showLeading(notice);
+  if (notice.url) return showLeading(notice, mainWindow);
   const shown = await inTime(showNotice(noticeSender(), notice), SHOWN_WITHIN_MS);
   // On a desktop without notices a dialog shows it, or the person would wait for the code in vain.
   if (!shown)
