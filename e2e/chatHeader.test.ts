@@ -44,8 +44,13 @@ test("a colleague's short name stays whole beside all that the organisation show
   await openChat(page, TOGETHER);
   const header = page.getByRole("toolbar");
   await header.getByText("@qinghe.example").waitFor();
-  const name = header.getByRole("heading", { level: 1 });
-  expect(await name.evaluate((shown) => shown.scrollWidth - shown.clientWidth)).toBe(0);
+  const name = header.getByRole("heading", { level: 1 }).getByRole("button");
+  const [room, needed] = await name.evaluate((shown) => {
+    const text = new Range();
+    text.selectNodeContents(shown);
+    return [shown, text].map((part) => part.getBoundingClientRect().width);
+  });
+  expect(room).toBeGreaterThanOrEqual(needed!); // a fraction of a pixel less would cut off letters
 });
 
 test("a chat with somebody outside offers to add them as a contact until they have agreed", async () => {
