@@ -24,7 +24,9 @@ test("a window can be moved by its title bar, resized at its edges and maximised
   const comesTo = (bounds: Bounds) => () =>
     eventually(async () => expect((await theWindow(HISTORY)).bounds).toEqual(bounds));
   const moved = { ...bounds, x: bounds.x - 60, y: bounds.y + 40 };
-  await drag(bar, { x: bar.x - 60, y: bar.y + 40 }, comesTo(moved));
+  // in two quick pulls, which are no double click
+  await drag(bar, { x: bar.x - 30, y: bar.y + 20 });
+  await drag({ x: bar.x - 30, y: bar.y + 20 }, { x: bar.x - 60, y: bar.y + 40 }, comesTo(moved));
 
   const corner = { x: moved.x + moved.width - 2, y: moved.y + moved.height - 2 };
   const stretched = { ...moved, width: moved.width + 50, height: moved.height + 30 };

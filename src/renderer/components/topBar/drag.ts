@@ -15,11 +15,19 @@ export const drag: Directive<HTMLElement, boolean> = {
     element.dataset.drag = String(value);
     if (!value) return;
     const isOnHandle = ({ target }: Event) => (target as Element).closest(`[data-drag], ${NO_HANDLE}`) === element;
+    let presses: MouseEvent[] = [];
     element.addEventListener("pointerdown", (event) => {
       if (event.button !== 0 || !isOnHandle(event)) return;
+      presses = [...presses.slice(-1), event];
       if (ownWindow.isLarge) oncePulled(event, () => pullOutOfLarge(event));
       else ipcSend("followPointer", { x: event.clientX, y: event.clientY });
     });
+    // The window follows the pointer, so to the browser two quick pulls are clicks at one place.
+    element.addEventListener(
+      "dblclick",
+      (event) => presses.some((press) => distance(press, event) > PULLED_AFTER_PX) && event.stopImmediatePropagation(),
+      true,
+    );
     element.addEventListener("mousedown", (event) => {
       if (isOnHandle(event)) event.preventDefault(); // keeps the caret where it is
     });
@@ -31,10 +39,13 @@ export const drag: Directive<HTMLElement, boolean> = {
   },
 };
 
+/** On the screen: the window itself may move meanwhile. */
+const distance = (a: MouseEvent, b: MouseEvent) => Math.hypot(a.screenX - b.screenX, a.screenY - b.screenY);
+
 function oncePulled(start: PointerEvent, act: () => void): void {
-  const notice = ({ buttons, screenX, screenY }: PointerEvent) => {
-    const isHeld = buttons === 1;
-    if (isHeld && Math.hypot(screenX - start.screenX, screenY - start.screenY) < PULLED_AFTER_PX) return;
+  const notice = (event: PointerEvent) => {
+    const isHeld = event.buttons === 1;
+    if (isHeld && distance(event, start) < PULLED_AFTER_PX) return;
     end();
     if (isHeld) act();
   };
