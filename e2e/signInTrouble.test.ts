@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
 import { button, chooseMethod, DOMAIN, frameOf, signIn } from "./signIn.ts";
 import { atSignIn, withoutServer } from "./situations.ts";
 import { boxOf, bubbles, lastTexts, rowOf, unsent, unsentTexts } from "./writing.ts";
@@ -72,6 +73,17 @@ test("when no answer comes, each form says so, keeps the typed text and can be s
   await runOut(page, () => button(page, "登录").click(), "profile/getUser");
   await shows(NO_RECORD);
   await button(page, "登录").click();
+  await frameOf(page, "林晓雨").waitFor();
+});
+
+test("whoever corrects a password while it is being checked goes on after the refusal", async () => {
+  const { page } = await atSignIn();
+  await ask(page, "debug/disturb", { command: "profile/login", delayMs: 2000, times: 1 });
+  await signIn(page, "linxiaoyu", "qinghe124");
+  await button(page, "登录中...").waitFor();
+  await press("Backspace");
+  await page.getByRole("alert").filter({ hasText: /./ }).waitFor();
+  await press("3", "Enter");
   await frameOf(page, "林晓雨").waitFor();
 });
 
