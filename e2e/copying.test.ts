@@ -162,7 +162,7 @@ test("a file that was edited since it was copied is pasted as it is now", async 
   await boxOf(page).locator("file-blot").getByText("5.0 K").waitFor();
 });
 
-const LATE_MS = 2500;
+const LATE_MS = 4000;
 
 test("a copied file that has yet to come can be pasted at once, and replaces nothing that is copied meanwhile", async () => {
   const unasked: Written = (change) => {
@@ -173,7 +173,7 @@ test("a copied file that has yet to come can be pasted at once, and replaces not
   await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: LATE_MS, times: 1 });
   await cards[0]!.click({ button: "right" });
   await choose(app, "复制");
-  await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toMatch(/方案\.docx$/));
+  await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toBe("方案.docx"));
   await rowOf(page, "周若彤").click();
   await boxOf(page).click();
   await page.keyboard.press("Control+V");

@@ -216,9 +216,9 @@ test("names can be typed before the list of people has loaded, and Escape closes
   const box = await open(page, "平台迁移专项组");
   const conversationId = (await rowOf(page, "平台迁移专项组").getAttribute("id")) as ConversationId;
   await ask(page, "debug/disturb", { command: "profile/getGroupMembersDisplayInfo", delayMs: 500 });
-  await page.keyboard.type("@xwb");
-  await page.keyboard.press("Enter");
+  await page.keyboard.type("@xwb\n请看");
   await box.getByText("@许文博").waitFor();
+  expect(await textIn(page)).toMatch(/^@许文博.*请看$/);
 
   await page.keyboard.type("@");
   await peopleList(page).waitFor();

@@ -137,6 +137,22 @@ test("selected messages can be kept, forwarded as one record and deleted; those 
   await page.locator("[contenteditable]:focus").waitFor();
 });
 
+test("messages that are still being added to the favourites end no choice in the chat that was opened since", async () => {
+  const { page } = await read([text({ text: "第一句" })]);
+  const tick = async (words: string) => {
+    await inStore(page, "setShowMultiSelectCheckbox", true);
+    await listOf(page).getByText(words).last().click({ force: true });
+    await eventually(async () => expect(await selected(page)).toHaveLength(1));
+  };
+  await tick("第一句");
+  await ask(page, "debug/disturb", { command: "conversation/collectMessages", delayMs: 3000, times: 1 });
+  await page.getByRole("toolbar", { name: "多选" }).getByRole("button", { name: "收藏" }).click();
+  await page.getByRole("option", { name: "平台迁移专项组" }).first().click();
+  await tick("已改");
+  await page.getByText("已收藏").waitFor();
+  expect(await selected(page)).toHaveLength(1);
+});
+
 test("several messages can be copied by menu and keys, and recalled ones are in no copy or quotation", async () => {
   const all = ["工资表密码", "第二句", "第三句", "第四句"];
   const { app, page, ids } = await read(all.map((words) => text({ text: words })));

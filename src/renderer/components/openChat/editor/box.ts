@@ -121,6 +121,7 @@ export function createBox(place: HTMLElement, label: string) {
     read,
     isLeft,
     insert,
+    cursor,
     selectAll,
     /** Keeps the cursor's place, for `insert`, until it is released. */
     holdPlace: (): Range => held(cursor()),

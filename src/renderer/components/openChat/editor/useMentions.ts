@@ -2,6 +2,7 @@ import { onScopeDispose, ref, shallowRef, watch } from "vue";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
+import type { Piece } from "../../../lib/content/content.ts";
 import { mentionPiece } from "../../../lib/content/embeds.ts";
 import type { MemberDisplayRecord } from "../../../lib/conversation/memberOrder.ts";
 import { nicknamesIn } from "../../../lib/conversation/peopleKeys.ts";
@@ -113,10 +114,29 @@ export function useMentions(box: () => Box | undefined) {
     const [chosen, { quill, insert } = {}] = [found.value[at], box()];
     const end = quill?.getSelection(true)?.index;
     if (!chosen || !quill || !insert || end === undefined) return;
-    const name = "count" in chosen ? t("所有人") : getAtName(chosen, currentViewer(), store.currentConversation);
     close();
     quill.setSelection(end - query.length - 1, query.length + 1, "silent");
-    insert([mentionPiece(chosen.userId, name)]);
+    insert([pieceOf(chosen)]);
+  }
+
+  function pieceOf(chosen: Mentionable): Piece {
+    const name = "count" in chosen ? t("所有人") : getAtName(chosen, currentViewer(), store.currentConversation);
+    return mentionPiece(chosen.userId, name);
+  }
+
+  /** For Enter that comes before the members: it is meant for what was typed until then, and people write on. */
+  async function chooseLate({ quill, insert, cursor, holdPlace, release }: Box, typed: string, otherwise: () => void) {
+    const id = store.currentConversationId;
+    const end = holdPlace();
+    await loading;
+    release(end);
+    const conversation = store.currentConversation;
+    if (!conversation || conversation.conversationId !== id) return;
+    const [chosen] = whoIsMeant(conversation, typed);
+    const called = { index: end.index - typed.length - 1, length: typed.length + 1 };
+    if (chosen && quill.getText(called) === `@${typed}`) insert([pieceOf(chosen)], called);
+    else if (cursor().index === end.index) otherwise();
+    look();
   }
 
   /**
@@ -125,10 +145,9 @@ export function useMentions(box: () => Box | undefined) {
    */
   function takes(key: string, otherwise: () => void): boolean {
     if (timer) look();
-    // Enter was pressed before the members were loaded.
-    if (key === "Enter" && loading && typedQuery() !== undefined) {
-      const id = store.currentConversationId;
-      loading.then(() => store.currentConversationId === id && (takes(key, otherwise) || otherwise()));
+    const [made, typed] = [box(), typedQuery()];
+    if (key === "Enter" && loading && made && typed !== undefined) {
+      chooseLate(made, typed, otherwise);
       return true;
     }
     follow();

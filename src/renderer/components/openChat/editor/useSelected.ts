@@ -27,13 +27,17 @@ export function useSelected() {
   const store = useMessage();
   const isBusy = ref(false);
 
-  /** Works on the messages that are ticked now, even if others are ticked meanwhile. */
-  const once = (act: (messages: Messages) => Promise<void>) => async () => {
+  /**
+   * Works on the messages that are ticked now, even if others are ticked meanwhile. `isHere`: whether their chat is still
+   * open, because other messages may be ticked in the next one.
+   */
+  const once = (act: (messages: Messages, isHere: () => boolean) => Promise<void>) => async () => {
     const messages = store.multiSelectedMessages;
     if (isBusy.value || messages.length === 0) return;
     isBusy.value = true;
+    const id = store.currentConversationId;
     try {
-      await act(messages);
+      await act(messages, () => store.currentConversationId === id);
     } finally {
       isBusy.value = false;
     }
@@ -43,8 +47,8 @@ export function useSelected() {
 
   /** Messages that could not be sent stay ticked, so that they can be tried again. */
   const forward = (how: "oneByOne" | "asOne") =>
-    once(async (messages) => {
-      if (!(await forwardMessages(messages, how))) return;
+    once(async (messages, isHere) => {
+      if (!(await forwardMessages(messages, how)) || !isHere()) return;
       leave();
       store.setScrollToBottomAuto(true);
     });
@@ -56,7 +60,7 @@ export function useSelected() {
     return isWanted && fitting.length > 0;
   }
 
-  const collect = once(async (messages) => {
+  const collect = once(async (messages, isHere) => {
     const conversation = store.currentConversation;
     if (!conversation) return;
     if (isExternalConv(conversation)) {
@@ -75,21 +79,20 @@ export function useSelected() {
     const answer = await store.collectMessages(collectedAs(fitting, namesForTitle(conversation, peer)));
     if (answer.code !== 0) return toast(reasonOf(answer, t("收藏失败")));
     toast(t("已收藏"));
-    leave();
+    if (isHere()) leave();
   });
 
   /** Deletes one message after the other, so that the client stays responsive. Those that remain are ticked again. */
-  const remove = once(async (messages) => {
+  const remove = once(async (messages, isHere) => {
     if (!(await agrees({ message: tc("是否删除该消息?", messages.length), buttons: [t("取消"), t("删除")] }))) return;
-    const id = store.currentConversationId;
     const failed: PageMessage[] = [];
     for (const message of messages) {
       if ((await store.deleteMessages([message])).code !== 0) failed.push(message);
-      if (message === messages[0]) leave();
+      if (message === messages[0] && isHere()) leave();
     }
     if (failed.length === 0) return;
     toast(t("{a}条消息未能删除，请重试", { a: failed.length }));
-    if (id !== store.currentConversationId) return;
+    if (!isHere() || store.showMultiSelectCheckbox) return; // others are ticked by now
     store.setShowMultiSelectCheckbox(true);
     for (const message of failed) store.setMessageItemChecked(message, true);
   });

@@ -77,10 +77,12 @@ export function useReading(element: Ref<HTMLElement | null>) {
   }
 
   async function showRow(messageId: MessageId, place?: number): Promise<void> {
+    const id = store.currentConversationId;
     isBeginningListed = false;
     isLedAway.value = true;
     if (!(await scroller.showRow(messageId, place)) && store.haveMoreNew) {
       await load("bottom");
+      if (store.currentConversationId !== id) return;
       await scroller.showRow(messageId, place);
     }
     const view = scroller.shown();
