@@ -319,6 +319,23 @@ test("a request for remote help whose page crashes leaves its room, one that has
   expect(commands).toEqual([["voip/closeVoipRoom", { roomId: "7", reason: 1 }]]);
 });
 
+test.each([
+  [true, "show"],
+  [false, "showInactive"],
+] as const)(
+  "the other computer takes the keys of whoever waits for it, not of others (waits: %s)",
+  async (waits, how) => {
+    const calling = Object.assign(fakeWindow(30), { isFocused: () => waits });
+    drawsAtOnce = false;
+    const window = windowOf(await open("showRemoteWin", { params: {} }, calling));
+    const other = vi.spyOn(window, how === "show" ? "showInactive" : "show");
+    const wanted = vi.spyOn(window, how).mockReturnValue();
+    table.message({ window, kind: "own" }, "componentPainted", []);
+    await vi.waitFor(() => expect(wanted).toHaveBeenCalled());
+    expect(other).not.toHaveBeenCalled();
+  },
+);
+
 test("the next call gets a new window while that of the last one still shows how it ended", async () => {
   const last = windowOf(await open("showVoipWin", { params: { roomId: "7" } }));
   table.message({ window: last, kind: "own" }, "decidesClosing", [true]);
