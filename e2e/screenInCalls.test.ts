@@ -1,9 +1,10 @@
 /** Sharing a screen in a call. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { answer, button, call } from "./calling.ts";
+import { answer, button, call, callWindow } from "./calling.ts";
 import { CHEN, createGroup, field, LIN, openChat, TOGETHER, ZHOU } from "./chatting.ts";
 import { ask } from "./engine.ts";
+import { invitationIn } from "./invitations.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 const sizeOf = (page: Page) => page.evaluate(() => `${innerWidth} x ${innerHeight}`);
@@ -52,4 +53,30 @@ test("somebody who joins late sees the shared screen, and afterwards the call co
   for (const window of [mine, other]) await expect.poll(() => sizeOf(window)).toBe("540 x 650");
   await button(other, "屏幕演示").and(other.locator(":enabled")).waitFor();
   await mine.getByRole("button", { name: "取消置顶", pressed: true }).waitFor();
+});
+
+const fill = async (page: Page) => {
+  await page.locator(".bar").getByRole("button", { name: "最大化" }).click();
+  await expect.poll(() => sizeOf(page)).toBe("1920 x 1080");
+};
+
+test("a window that fills the screen still gets the size for a presentation, and that for the call afterwards", async () => {
+  const { app } = await signedIn();
+  const { app: chen } = await signedInBeside(app, "chenzhiyuan");
+  const mine = await call(app, { convId: TOGETHER, meetingType: 2 });
+  await (await invitationIn(chen)).getByRole("button", { name: "接听", exact: true }).click();
+  const theirs = await callWindow(chen);
+  await button(mine, "屏幕演示").and(mine.locator(":enabled")).waitFor();
+  await fill(mine);
+  await button(mine, "屏幕演示").click();
+  await expect.poll(() => sizeOf(theirs)).toBe("1300 x 834");
+  await expect.poll(() => sizeOf(mine)).toBe("174 x 143");
+  await fill(theirs);
+  await mine.getByRole("button", { name: "停止演示" }).first().click();
+  for (const window of [mine, theirs]) {
+    await expect.poll(() => sizeOf(window)).toBe("360 x 642");
+    await fill(window);
+    await window.locator(".bar").getByRole("button", { name: "还原" }).click();
+    await expect.poll(() => sizeOf(window)).toBe("360 x 642");
+  }
 });

@@ -116,6 +116,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     tellWhetherLarge(window);
     window.once("closed", () => {
       created.resolve(false);
+      entry.painted.resolve(); // one that rang in vain is never painted
       table.forget(name);
       pooled.delete(window.id);
       remove(waiting, entry);
@@ -215,11 +216,13 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
 
   /**
    * Acts once the page's component is there. Its code is loaded after the window has opened, and earlier messages would
-   * be lost.
+   * be lost. Answers false when the window has closed before that.
    */
-  async function onceDrawn(window: ShellWindow, act: () => void): Promise<void> {
+  async function onceDrawn(window: ShellWindow, act: () => void): Promise<boolean> {
     await pooled.get(window.id)?.painted.promise;
-    if (!window.isDestroyed()) act();
+    if (window.isDestroyed()) return false;
+    act();
+    return true;
   }
 
   return {

@@ -375,6 +375,16 @@ test("an incoming call whose page takes long shows no empty window, unlike what 
   await expect.poll(() => call.isVisible()).toBe(true);
 });
 
+test("whoever gives up and calls again at once rings, although the window for the first call closes in silence", async () => {
+  drawsAtOnce = false;
+  const ring = (roomId: string) => open("showVoipInviteWin", { screen: fakeDisplay(), params: { roomId } });
+  const first = windowOf(await ring("1"));
+  expect(await ring("2")).toBe(first.id);
+  first.close();
+  const shown = () => windows.flatMap((window) => heard(window, "customComponent").map(([, page]) => page));
+  await expect.poll(shown).toMatchObject([{ params: { roomId: "1" } }, { params: { roomId: "2" } }]);
+});
+
 test("messages can be sent to a window by its kind", async () => {
   expect(await ask(main, "invoke_window_with_type", WindowType.capture, "hello")).toEqual({
     msg: "win is null! type: 14",

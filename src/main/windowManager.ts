@@ -170,19 +170,21 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     return entry.window.id;
   }
 
-  function showAgain(window: ShellWindow, route: WindowRoute, request: WindowRequest): void {
+  async function showAgain(window: ShellWindow, route: WindowRoute, request: WindowRequest): Promise<void> {
     const { [route]: name }: Partial<Record<WindowRoute, keyof NewsMessages>> = windowNews;
     const title = titleOf(route, request);
-    const { showing }: WindowKind = windowKinds[route];
+    const { type, showing }: WindowKind = windowKinds[route];
     if (window.isMinimized()) window.restore();
     if (showing === "inactive") window.moveTop();
     else if (showing === "hidden") window.focus();
     else window.present(); // it may have been hidden with the main window, or stand on another workspace
-    factory.onceDrawn(window, () => {
+    const isDrawn = await factory.onceDrawn(window, () => {
       if (title) window.send("updateWinTitle", title);
       const news = request.news ?? request.params;
       if (name && news !== undefined) window.send(name, ...([news] as NewsMessages[typeof name]));
     });
+    // Somebody has given up and calls again: the window for the first call has closed without a word.
+    if (!isDrawn && showing === "inactive" && !openWindows.has(type)) openNew(route, request).catch(() => {});
   }
 
   function follow(type: WindowKind["type"], entry: OpenWindow, window: ShellWindow): void {

@@ -45,6 +45,12 @@ export async function toggleLarge(): Promise<void> {
   }
 }
 
+/** For a page that gives its window another size. One that fills the screen would get its former size back afterwards. */
+export async function leaveLarge(): Promise<void> {
+  fixedSize = undefined;
+  await ipcInvokeCurrentWindow("unmaximize");
+}
+
 export async function isFullScreen(): Promise<boolean> {
   return (await ipcInvokeCurrentWindow("isFullScreen")) === true;
 }

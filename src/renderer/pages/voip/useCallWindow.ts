@@ -5,6 +5,7 @@ import type { MainWindowTask } from "../../../bridge/meetings.ts";
 import {
   ipcCloseCurrentWindow,
   ipcGetCurrentWinId,
+  ipcGetGlobalAttr,
   ipcGetMainWinId,
   ipcSend,
   ipcSendMsgByWinId,
@@ -104,7 +105,9 @@ async function closeVoipWin(call: CallState): Promise<void> {
   const mainId = await ipcGetMainWinId();
   if (mainId) ipcSendMsgByWinId(mainId, "voipWindowClosed");
   closePicker(call);
-  await ipcSetGlobalAttr("meetingWebContentId", null);
+  // Somebody may have called again while this window told why the call was over.
+  const isLatest = (await ipcGetGlobalAttr("meetingWebContentId")) === (await ipcGetCurrentWinId());
+  if (isLatest) await ipcSetGlobalAttr("meetingWebContentId", null);
   ipcSend("decidesClosing", false);
   ipcCloseCurrentWindow();
 }

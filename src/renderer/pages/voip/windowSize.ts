@@ -5,6 +5,7 @@ import { VoipRoomType } from "../../../common/codes/call.ts";
 import { inTime } from "../../../common/inTime.ts";
 import { createQueue } from "../../../common/queue.ts";
 import type { CallMember } from "../../components/call/members.ts";
+import { leaveLarge, ownWindow } from "../../components/topBar/ownWindow.ts";
 import type { CallState } from "./callState.ts";
 import { isSame } from "./members.ts";
 
@@ -19,6 +20,7 @@ const inTurn = createQueue(1);
 export const setWinSize = (size: Size): Promise<void> => inTurn(() => resize(size));
 
 async function resize(size: Size): Promise<void> {
+  if (ownWindow.isLarge) await leaveLarge();
   await ipcInvokeCurrentWindow({ setResizable: true });
   await moveTo(await beforeMain(size));
   await ipcInvokeCurrentWindow({ setResizable: false });
@@ -132,7 +134,7 @@ const resizeWithMeetingType = (call: CallState): Promise<void> =>
 /** Gives the window the size for its kind of call. A maximised one gets it when it is restored. */
 export async function resizeWinSize(call: CallState): Promise<void> {
   if (call.meeting) return;
-  const isNormal = await ipcInvokeCurrentWindow("isNormal");
+  const isNormal = (await ipcInvokeCurrentWindow("isNormal")) || (await ipcInvokeCurrentWindow("isMinimized"));
   const [width] = await ipcInvokeCurrentWindow("getSize");
   if (isNormal && width !== screen.availWidth) return resizeWithMeetingType(call);
   addEventListener("resize", () => resizeWithMeetingType(call), { once: true });
