@@ -1,16 +1,12 @@
 /** What a stranger leaves in somebody's own browser when he has had the addresses of the organisation's sites. */
-import { mkdtempSync } from "node:fs";
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { text } from "node:stream/consumers";
-import { setTimeout as pass } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { createOrganisation, PASSWORD } from "../src/engine/testing/client.ts";
-import { startBrowser } from "../src/shell/browserProcess.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
+import { heading, openBrowser } from "./outsideBrowser.ts";
 
 const DRIVE = "http://drive.server.invalid/";
 const SIGN_IN = "http://id.server.invalid/";
@@ -26,35 +22,6 @@ async function serve(hostname: string, port: number, answer: RequestListener) {
   return { port: (server.address() as AddressInfo).port, end };
 }
 
-/** A browser that is no part of a client. Its service workers are left alone: one that is looked into would not end. */
-async function openBrowser(firstPage: string) {
-  const browser = startBrowser({
-    profileDir: mkdtempSync(join(tmpdir(), "browser-")),
-    firstPage,
-    switches: ["--accept-lang=zh-CN"],
-    debuggingPort: false,
-  });
-  onTestFinished(async () => {
-    browser.process.kill();
-    await browser.exited;
-  });
-  const { devtools } = browser;
-  const { targetId } = await eventually(async () => {
-    const { targetInfos } = await devtools.send("Target.getTargets", {});
-    return targetInfos.find(({ type }) => type === "page")!;
-  });
-  const { sessionId } = await devtools.send("Target.attachToTarget", { targetId, flatten: true });
-  return {
-    /** Does not wait: a page loads for ever, and answers nothing, when its service worker goes meanwhile. */
-    open: (url: string) => void devtools.send("Page.navigate", { url }, sessionId).catch(() => {}),
-    async shows(expression: string) {
-      const seen = devtools.send("Runtime.evaluate", { expression }, sessionId).then(({ result }) => result.value);
-      expect(await Promise.race([seen, pass(1000)])).toBe(true);
-    },
-  };
-}
-
-const heading = (words: string) => `document.querySelector("h1")?.textContent === "${words}" && document.hasFocus()`;
 const answering = (answer: string) => `addEventListener("fetch", (event) => event.respondWith(${answer}));`;
 const SHAM = `new Response("<link rel=icon href=data:,>", { headers: { "Content-Type": "text/html" } })`;
 

@@ -11,7 +11,7 @@ import {
 } from "../conversation/tables.ts";
 import { messageRightTable } from "../drive/messageRights.ts";
 import { addSampleDrive } from "../drive/sample.ts";
-import { basedOnColumn, driveTables, unsavedTextTable } from "../drive/tables.ts";
+import { basedOnColumn, driveTables, unsavedTextsOfPages, unsavedTextTable } from "../drive/tables.ts";
 import type { Events } from "../events.ts";
 import { addSampleMeeting, sampleMeetingCalledOff } from "../meetings/sample.ts";
 import { calledColumn, meetingTables } from "../meetings/tables.ts";
@@ -126,6 +126,7 @@ export const versions = [
   madeUpNames,
   sampleMeetingCalledOff,
   basedOnColumn,
+  unsavedTextsOfPages,
 ];
 
 export function openOrganisation(file: string): Organisation {

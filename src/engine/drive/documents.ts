@@ -93,9 +93,24 @@ interface Written {
   readAs: number;
 }
 
+/** Which unsaved texts of a person end with another one. Those of their other pages stay. */
+interface Line {
+  page: string;
+  step: number;
+  /** The text with which the page has begun. */
+  from: string;
+}
+/** What tests and pages of earlier clients write. */
+const NO_PAGE: Line = { page: "", step: 0, from: "" };
+
 /** Saves a new version. No version is ever overwritten, so nothing that was reported as saved is lost. */
-export function saveDocument(organisation: Organisation, person: UserId, id: string, written: Written): Saved {
-  const { text, readAs } = written;
+export function saveDocument(
+  organisation: Organisation,
+  person: UserId,
+  id: string,
+  { text, readAs }: Written,
+  line = NO_PAGE,
+): Saved {
   return organisation.commit((change) => {
     const document = documentWith(change, id);
     if (!document) throw new Refusal(FAILED, i18n.t("文档已被删除"));
@@ -108,7 +123,7 @@ export function saveDocument(organisation: Organisation, person: UserId, id: str
       VALUES (${id}, ${version}, ${text}, ${person}, ${now}, ${readAs})`;
     change.run`UPDATE documents SET version = ${version} WHERE id = ${id}`;
     change.run`UPDATE drive_items SET updater = ${person}, updated = ${now} WHERE document = ${id}`;
-    change.run`DELETE FROM unsaved_texts WHERE person = ${person} AND document = ${id}`;
+    endLine(change, person, id, line);
     return { version, overtaken };
   });
 }
@@ -158,26 +173,60 @@ function refuseTooLong(text: string): void {
  * Keeps unsaved text of a document for its writer. It is there after the page or the client was closed, and also when
  * the writer has lost access to the document. Whoever has never opened it has nothing to keep.
  */
-export function keepUnsaved(organisation: Organisation, person: UserId, id: string, { text, readAs }: Written): void {
+export function keepUnsaved(
+  organisation: Organisation,
+  person: UserId,
+  id: string,
+  { text, readAs }: Written,
+  line: Line,
+): void {
+  const { page, step } = line;
   refuseTooLong(text);
   organisation.commit((change) => {
     const visit = change.row`SELECT 1 FROM document_visits WHERE person = ${person} AND document = ${id}`;
     if (!visit) throw new Refusal(FAILED, i18n.t("没有编辑权限"));
-    change.run`DELETE FROM unsaved_texts WHERE person = ${person} AND document = ${id}`;
+    // A page that is being left does not wait for the text before, which may arrive last.
+    const isLate = change.row`
+      SELECT 1 FROM unsaved_texts
+      WHERE person = ${person} AND document = ${id} AND page = ${page} AND step > ${step}`;
+    if (isLate) return;
+    endLine(change, person, id, line);
     // All changes were undone.
     if (versionOf(change, id, readAs)?.text === text) return;
     change.run`
-      INSERT INTO unsaved_texts (person, document, version, text) VALUES (${person}, ${id}, ${readAs}, ${text})`;
+      INSERT INTO unsaved_texts (person, document, version, text, page, step)
+      VALUES (${person}, ${id}, ${readAs}, ${text}, ${page}, ${step})`;
   });
 }
 
-export function forgetUnsaved(organisation: Organisation, person: UserId, id: string): void {
-  organisation.commit((change) => change.run`DELETE FROM unsaved_texts WHERE person = ${person} AND document = ${id}`);
+function endLine(change: Writer, person: UserId, id: string, { page, from }: Line): void {
+  change.run`
+    DELETE FROM unsaved_texts
+    WHERE person = ${person} AND document = ${id} AND (page = ${page} OR page || ' ' || step = ${from})`;
 }
 
-export function unsavedText(organisation: Reader, person: UserId, id: string): Written | undefined {
-  return organisation.row<Written>`
-    SELECT text, version AS readAs FROM unsaved_texts WHERE person = ${person} AND document = ${id}`;
+export function forgetUnsaved(organisation: Organisation, person: UserId, id: string, line: Line): void {
+  organisation.commit((change) => endLine(change, person, id, line));
+}
+
+interface Unsaved extends Written {
+  /** Names this text. The page gets another one with the next letter. */
+  mark: string;
+}
+
+/** The newest first. */
+export function unsavedTexts(organisation: Reader, person: UserId, id: string): Unsaved[] {
+  return organisation.rows<Unsaved>`
+    SELECT text, version AS readAs, page || ' ' || step AS mark FROM unsaved_texts
+    WHERE person = ${person} AND document = ${id} ORDER BY rowid DESC`;
+}
+
+/** The mark of the text that a page shows, as long as it is there. After that the newest one, or nothing. */
+export function markNow(organisation: Reader, person: UserId, id: string, shown: string): string {
+  const found = organisation.row<{ mark: string }>`
+    SELECT page || ' ' || step AS mark FROM unsaved_texts WHERE person = ${person} AND document = ${id}
+    ORDER BY page || ' ' || step = ${shown} DESC, rowid DESC`;
+  return found?.mark ?? "";
 }
 
 /** The newest version first. `after`: only versions that are newer than this one. */

@@ -132,3 +132,21 @@ export const unsavedTextTable = `
     text TEXT NOT NULL,
     PRIMARY KEY (person, document)
   ) STRICT;`;
+
+/** Of each page its own: whoever has a document open twice may write in both. */
+export const unsavedTextsOfPages = `
+  CREATE TABLE texts_of_pages (
+    person TEXT NOT NULL REFERENCES people,
+    document TEXT NOT NULL REFERENCES documents,
+    /** The version on which it is based. */
+    version INTEGER NOT NULL,
+    text TEXT NOT NULL,
+    /** Made up by the page. Older clients have none. */
+    page TEXT NOT NULL DEFAULT '',
+    /** Grows with each text of the page. */
+    step INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (person, document, page)
+  ) STRICT;
+  INSERT INTO texts_of_pages (person, document, version, text) SELECT person, document, version, text FROM unsaved_texts;
+  DROP TABLE unsaved_texts;
+  ALTER TABLE texts_of_pages RENAME TO unsaved_texts;`;

@@ -8,7 +8,7 @@ import {
   type OpenDocument,
   overtakerOf,
   readDocument,
-  unsavedText,
+  unsavedTexts,
   versionOf,
   versionsOf,
 } from "../../drive/documents.ts";
@@ -27,7 +27,7 @@ const COLUMNS = 4;
 export function documentPage({ address, organisation }: Visit, { person }: Visitor, document: OpenDocument): Markup {
   const { id, title, type, version, author, authorName } = document;
   const canWrite = mayEdit(document.level);
-  const unsaved = canWrite ? unsavedText(organisation, person, id) : undefined;
+  const [unsaved] = canWrite ? unsavedTexts(organisation, person, id) : [];
   const earlier = Number(address.searchParams.get("version"));
   if (earlier && (earlier !== version || unsaved)) {
     const old = versionOf(organisation, id, earlier);
@@ -50,23 +50,19 @@ ${old && html`<p class="note">${i18n.t("{a} 保存于 {b}", { a: old.authorName,
 ${author === person ? "" : button("talk", i18n.t("和{a}讨论", { a: authorName }), html`data-person="${author}"`)}${button("hide", i18n.t("收起讨论"))}${button("close", i18n.t("结束讨论"))}
 <button type="button" class="second" data-do="copied" data-card="${card}">${i18n.t("复制")}</button></nav>
 <p id="discussions">${discussionsOf({ organisation }, person, id)}</p>
-<form id="document" autocomplete="off" data-id="${id}" data-version="${readAs}" ${unsaved && html`data-restored`}>
+<form id="document" autocomplete="off" data-id="${id}" data-version="${readAs}" data-kept="${unsaved?.mark}">
 <div id="content">${contentOf(type, text, canWrite)}</div>
-${
-  canWrite
-    ? html`<div class="bar"><button>${i18n.t("保存")}</button>
-<p id="notice" role="status">${unsaved && restored(readAs < version)}</p></div>`
-    : ""
-}
+<div class="bar">${canWrite ? html`<button>${i18n.t("保存")}</button>` : ""}
+<p id="notice" role="status">${unsaved && restored(readAs < version)}</p></div>
 </form>
 ${canWrite ? "" : html`${unsavedPart({ organisation }, person, id)}${writingPart(organisation, person, document)}`}
 <div id="versions">${earlierVersions({ organisation }, document, unsaved ? 0 : 1)}</div>`;
 }
 
 /** What an open page shows anew after a saving: who has saved the document, and the earlier versions. */
-export const savedParts = (visit: Pick<Visit, "organisation">, document: OpenDocument) => ({
+export const savedParts = (visit: Pick<Visit, "organisation">, document: OpenDocument, shown: 0 | 1 = 1) => ({
   saved: lastSaved(document).text,
-  versions: earlierVersions(visit, document, 1).text,
+  versions: earlierVersions(visit, document, shown).text,
 });
 
 /** What is new for an open page that shows an older version. */
@@ -77,6 +73,21 @@ export function newerThan(shown: number, { organisation }: Pick<Visit, "organisa
   const content = contentOf(type, text, mayEdit(level)).text;
   const overtaker = overtakerOf(organisation, id, shown);
   return { version, parts: { ...savedParts({ organisation }, document), content }, overtaker };
+}
+
+/** What an open page shows once its writer comes back from another page of the document. */
+export function writtenElsewhere({ organisation }: Pick<Visit, "organisation">, person: UserId, id: string) {
+  const document = readDocument(organisation, person, id);
+  if (!document) return undefined;
+  const [unsaved] = unsavedTexts(organisation, person, id);
+  const { version, type } = document;
+  const { text, readAs, mark } = unsaved ?? { text: document.text, readAs: version, mark: "" };
+  const parts = {
+    ...savedParts({ organisation }, document, unsaved ? 0 : 1),
+    content: contentOf(type, text, true).text,
+    notice: unsaved ? restored(readAs < version).text : "",
+  };
+  return { version: readAs, parts, kept: mark };
 }
 
 /** Who has saved the document last, and when. */
@@ -109,8 +120,8 @@ export const discussionsOf = ({ organisation }: Pick<Visit, "organisation">, per
 
 /** Shows unsaved text to its writer, also after they have lost the right to write. */
 export function unsavedPart({ organisation }: Pick<Visit, "organisation">, person: Visitor["person"], id: string) {
-  const unsaved = unsavedText(organisation, person, id);
-  return unsaved && html`<h2>${i18n.t("你未保存的内容")}</h2>${plain(unsaved.text)}`;
+  const texts = unsavedTexts(organisation, person, id).map(({ text }) => plain(text));
+  return texts.length > 0 ? html`<h2>${i18n.t("你未保存的内容")}</h2>${texts}` : undefined;
 }
 
 /** The page for people without access. They can ask for it there. */
@@ -118,17 +129,18 @@ export function askingPage({ address, organisation }: Visit, { person }: Visitor
   const [id, shareCode] = ["docid", "scode"].map((name) => address.searchParams.get(name) ?? "") as [string, string];
   const { applyInitInfo: first, applyTipInfo: second } = documentApplyInfo(organisation, person, { id, shareCode });
   if (!first.title) return html`<h1>${second.navTitle}</h1><p>${second.applyTips}</p><p>${second.applyDesc}</p>`;
-  return html`<h1>${first.title}</h1><p>${first.description}</p>${askingForm(first)}`;
+  return html`<h1>${first.title}</h1><p>${first.description}</p>${askingForm(first)}
+<p id="notice" role="status"></p>`;
 }
 
 const askingForm = ({ applyReason, btnText }: CaboraApplyInfo["applyInitInfo"]) => html`
 <form id="asking"><label>${i18n.t("申请理由")}<textarea name="reason" maxlength="200">${applyReason}</textarea></label>
-<p id="notice" role="status"></p><button>${btnText}</button></form>`;
+<button>${btnText}</button></form>`;
 
 /** Lets readers of a document ask for the right to write. */
 function writingPart(organisation: Visit["organisation"], person: Visitor["person"], document: OpenDocument): Markup {
   const { applyInitInfo: first, applyTipInfo: second } = documentApplyInfo(organisation, person, document);
-  if (!first.title) return html`<p id="notice" role="status">${second.applyTips}</p>`;
+  if (!first.title) return html`<p>${second.applyTips}</p>`;
   return html`<details><summary>${first.btnText}</summary>${askingForm(first)}</details>`;
 }
 

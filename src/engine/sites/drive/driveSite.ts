@@ -4,7 +4,7 @@ import { driveCardText } from "../../../common/driveCard.ts";
 import { i18n } from "../../../common/translator.ts";
 import { Refusal } from "../../answers.ts";
 import type { Organisation } from "../../data/organisation.ts";
-import { documentWith, openDocument } from "../../drive/documents.ts";
+import { documentWith, markNow, openDocument } from "../../drive/documents.ts";
 import { documentsOf, FOLDER, itemsIn, itemWith, spacesOf } from "../../drive/records.ts";
 import { LEVEL, levelAt, mayDownload, mayEdit, mayLook } from "../../drive/rights.ts";
 import { isDriveSwitchedOn } from "../../drive/state.ts";
@@ -12,7 +12,7 @@ import { freshPath } from "../addresses.ts";
 import { html, type Markup } from "../html.ts";
 import { proofData } from "../pageProofs.ts";
 import { forPeople, goTo, page, type Visit } from "../visit.ts";
-import { askingPage, discussionsOf, documentPage, newerThan, unsavedPart } from "./documentPage.ts";
+import { askingPage, discussionsOf, documentPage, newerThan, unsavedPart, writtenElsewhere } from "./documentPage.ts";
 import { fileReply } from "./fileReply.ts";
 import { answerForm, SWITCHED_OFF } from "./requests.ts";
 
@@ -50,7 +50,10 @@ export const driveSite = forPeople((visit, visitor) => {
     // Its text may be long, and each open page asks every two seconds: so it is only read when there is a newer one.
     const isOld = document && asked("has") && document.version > Number(asked("has"));
     const newer = isOld ? newerThan(Number(asked("has")), visit, person, document.id) : undefined;
-    const state = { access, discussions, name: document?.title, newer };
+    const isBack = access === "write" && address.searchParams.has("kept");
+    const hasWritten = isBack && markNow(organisation, person, asked("docid"), asked("kept")) !== asked("kept");
+    const written = hasWritten ? writtenElsewhere(visit, person, asked("docid")) : undefined;
+    const state = { access, discussions, name: document?.title, newer, written };
     return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(state) };
   }
 

@@ -38,19 +38,20 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
   const at = { x: Number(given("x")) || 0, y: Number(given("y")) || 0 };
   const point = { positionX: at.x, positionY: at.y };
   const written = { text: given("text"), readAs: Number(given("version")) };
+  const line = { page: given("page"), step: Number(given("step")), from: given("from") };
 
   if (given("do") === "keep") {
-    keepUnsaved(organisation, person, docId, written);
+    keepUnsaved(organisation, person, docId, written, line);
     return undefined;
   }
   if (given("do") === "forget") {
-    forgetUnsaved(organisation, person, docId);
+    forgetUnsaved(organisation, person, docId, line);
     return undefined;
   }
   if (!isDriveSwitchedOn(organisation)) throw new Refusal(FAILED, i18n.t(SWITCHED_OFF));
   switch (given("do")) {
     case "save": {
-      const saved = saveDocument(organisation, person, docId, written);
+      const saved = saveDocument(organisation, person, docId, written, line);
       const parts = savedParts({ organisation }, openDocument(organisation, person, docId)!);
       return { headers: { "Content-Type": "application/json" }, body: JSON.stringify({ ...saved, parts }) };
     }

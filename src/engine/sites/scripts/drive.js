@@ -16,16 +16,22 @@ const texts = JSON.parse(words);
 /** Texts in the language of the page. */
 const t = (text, values = {}) => texts[text].replace(/\{(\w+)\}/g, (_, name) => values[name]);
 
-const say = (text) => {
-  if (notice) notice.textContent = text;
-};
+/** `about` says how long the text holds: until something succeeds, or until the next saving. Others go with a letter. */
+function say(text, about = "") {
+  if (!notice) return;
+  notice.textContent = text;
+  notice.dataset.about = about;
+}
 
 /** Resolves with undefined if the request was refused, after the page has said so. */
 const post = async (values) => heed((await isThere()) ? await send(values) : undefined);
 
 function heed(answer) {
-  if (answer?.isDone) return answer;
-  say(answer?.text || t("没有成功，请重试。"));
+  if (answer?.isDone) {
+    if (notice?.dataset.about === "failure") say("");
+    return answer;
+  }
+  say(answer?.text || t("没有成功，请重试。"), "failure");
 }
 
 // Buttons
@@ -49,6 +55,7 @@ document.addEventListener("click", async (event) => {
   if (what.do === "share") values.set("level", document.getElementById("level").value);
   if (what.do === "mention") values.set("content", String(getSelection()).slice(0, 100));
   for (const { value } of document.querySelectorAll("input[name=document]:checked")) values.append("document", value);
+  if (what.do === "forget") for (const pair of Object.entries(written("forget", ""))) values.set(...pair);
   if (PASSES_ON.includes(what.do) && !(await saveChanges())) return;
   if ((await post(values)) && question) location.reload();
 });
@@ -97,29 +104,43 @@ const sheetNow = () => document.querySelector("table.sheet");
 const fieldNow = () => editor.elements.namedItem("text");
 
 const cells = (row) => [...row.querySelectorAll("input")];
-const textIn = ({ value }) => value.replace(/[\t\n]/g, " ");
 
-function textNow() {
+/** `kind`: "defaultValue" for the text with which the page has come. */
+function textNow(kind = "value") {
   const sheet = sheetNow();
-  if (!sheet) return fieldNow().value;
+  if (!sheet) return fieldNow()[kind];
+  const textIn = (cell) => cell[kind].replace(/[\t\n]/g, " ");
   const lines = [...sheet.rows].map((row) => cells(row).map(textIn).join("\t").replace(/\t+$/, ""));
   return lines.join("\n").replace(/\n+$/, "");
 }
 
-/** Keeps an empty row at the end. */
-function addRow(sheet) {
+/** Keeps an empty row and an empty column at the end. */
+function grow(sheet) {
   const last = sheet.rows[sheet.rows.length - 1];
-  if (!cells(last).some(({ value }) => value)) return;
-  const row = last.parentNode.appendChild(last.cloneNode(true));
-  for (const [at, input] of cells(row).entries()) {
+  const added = [];
+  if (cells(last).some(({ value }) => value)) added.push(last.parentNode.appendChild(last.cloneNode(true)));
+  if ([...sheet.rows].some((row) => cells(row).at(-1).value)) {
+    for (const row of sheet.rows) added.push(row.appendChild(row.lastElementChild.cloneNode(true)));
+  }
+  for (const input of added.flatMap((part) => [...part.querySelectorAll("input")])) {
+    const [a, b] = [input.closest("tr").rowIndex + 1, input.closest("td").cellIndex + 1];
     input.value = "";
     input.setAttribute("value", "");
-    input.setAttribute("aria-label", t("第{a}行第{b}列", { a: sheet.rows.length, b: at + 1 }));
+    input.setAttribute("aria-label", t("第{a}行第{b}列", { a, b }));
   }
 }
 
+/**
+ * The same document may be open in several pages. Each keeps its unsaved text for itself, and ends the one from which it
+ * goes on.
+ */
+const newLine = (from = "") => ({ page: crypto.randomUUID(), step: 0, from });
+let line = newLine(editor?.dataset.kept);
+/** Names the unsaved text here that the site has. */
+let mark = line.from;
+
 /** The text of the version that the page shows. Undefined while it shows text that was restored. */
-let savedText = title && !("restored" in editor.dataset) ? textNow() : undefined;
+let savedText = title && !mark ? textNow("defaultValue") : undefined;
 const isChanged = () => Boolean(title) && textNow() !== savedText;
 
 let turn = Promise.resolve();
@@ -129,8 +150,13 @@ function inTurn(act) {
   return turn;
 }
 
-const written = (what, text) => ({ do: what, text, version: editor.dataset.version });
+function written(what, text) {
+  const { page, from } = line;
+  return { do: what, text, version: editor.dataset.version, page, step: String(++line.step), from };
+}
 
+/** Since the person has come to this window. */
+let isWriting = false;
 let isKept = true;
 let isKeeping = false;
 /** The time from which on there has been text that is nowhere but in this page. 0: it could not be kept. */
@@ -147,14 +173,13 @@ async function keepNow() {
   // It was sent meanwhile, because the page is being left.
   if (isKept) return;
   isKept = true;
-  const answer = isSent && (await send(written("keep", textNow())));
-  if (answer?.isDone) {
-    // What was said of the failure before no longer holds.
-    if (aloneSince === 0) say("");
+  const values = written("keep", textNow());
+  const answer = isSent && (await send(values));
+  // The site says why it refuses. One that is not there now may be back soon.
+  if (answer && heed(answer)) {
+    mark = `${values.page} ${values.step}`;
     return nowKept(isKept);
   }
-  // The site says why it refuses. One that is not there now may be back soon.
-  if (answer) heed(answer);
   isKept = false;
   aloneSince = 0;
 }
@@ -209,7 +234,8 @@ function save() {
     if (!isWhole) keep();
     const others = [...new Set(overtaken.map(({ authorName }) => authorName))].join(t("、"));
     const kept = others && t("已保存。{a}刚才保存的内容没有丢失，可在历史版本中查看。", { a: others });
-    say(kept || (isWhole ? t("已保存") : ""));
+    if (kept) say(kept, "colleague");
+    else say(isWhole ? t("已保存") : "");
     return true;
   });
   saving = { text, isDone };
@@ -237,10 +263,25 @@ if (title) {
   });
   title.addEventListener("compositionend", () => inTurn(nameNow));
   editor.addEventListener("input", () => {
-    say("");
+    isWriting = true;
+    // Whoever goes on writing at once has not read what a colleague has done.
+    if (notice.dataset.about !== "colleague") say("");
     const sheet = sheetNow();
-    if (sheet) addRow(sheet);
+    if (sheet) grow(sheet);
     keep();
+  });
+  addEventListener("blur", () => {
+    isWriting = false;
+  });
+  // The person may have written before this script was there.
+  if (title.value !== title.defaultValue) title.dispatchEvent(new InputEvent("input"));
+  if (textNow() !== textNow("defaultValue")) editor.dispatchEvent(new InputEvent("input"));
+  // Browsers would save the document.
+  editor.addEventListener("keydown", (event) => {
+    const cell = event.target.closest("td");
+    if (event.key !== "Enter" || event.isComposing || !cell) return;
+    event.preventDefault();
+    sheetNow().rows[cell.parentNode.rowIndex + 1]?.cells[cell.cellIndex].firstElementChild.focus();
   });
   addEventListener("beforeunload", (event) => {
     if (aloneSince === 0 || performance.now() - aloneSince > IN_DANGER_AFTER_MS) event.preventDefault();
@@ -264,9 +305,13 @@ if (title) {
 
 // Things that change while the page is open: rights, what colleagues save, names, and minimised discussions.
 
-/** Whoever may only read selects text to copy it, and would lose the selection. */
-const isSelecting = () => !title && !getSelection().isCollapsed;
+/** Whoever selects text would lose the selection. */
+const isSelecting = () => String(getSelection()) !== "";
 const isUntouched = () => Boolean(editor) && !saving && !isChanged() && !isSelecting();
+/** Whether the person may have written in another page of the document, and nothing here since. */
+const isBack = () =>
+  Boolean(title) && !document.hidden && !isWriting && !saving && aloneSince === undefined && !isSelecting();
+const markShown = () => (isChanged() ? mark : "");
 
 /**
  * Shows a newer version, and says so if its writer had not read the one that was here. The cursor stays between the same
@@ -277,8 +322,9 @@ function follow({ overtaker, ...newer }) {
   const { value: former, selectionStart, selectionEnd } = focused;
   const { scrollTop, style } = fieldNow() ?? {};
   show(newer);
-  if (title) savedText = textNow();
-  if (overtaker) say(t("{a}保存时没有看到这里原来的内容。它没有丢失，可在历史版本中查看。", { a: overtaker }));
+  if (title) savedText = newer.kept ? undefined : textNow();
+  if (overtaker)
+    say(t("{a}保存时没有看到这里原来的内容。它没有丢失，可在历史版本中查看。", { a: overtaker }), "colleague");
   const letter = fieldNow();
   if (letter) {
     letter.style.height = style.height;
@@ -312,11 +358,18 @@ async function look() {
   const address = new URL(`/cgi-bin/disk/state${location.search}`, location.href);
   const shown = editor?.dataset.version;
   if (isUntouched()) address.searchParams.set("has", shown);
+  const markAsked = markShown();
+  if (isBack()) address.searchParams.set("kept", markAsked);
   const answer = await read(address);
   const now = answer?.isDone && JSON.parse(answer.text);
   if (now && now.access !== access) {
     await inTurn(keepNow);
     if (isKept) return location.reload();
+  } else if (now?.written && isBack() && markAsked === markShown()) {
+    mark = now.written.kept;
+    line = newLine(mark);
+    say("");
+    follow(now.written);
   } else if (now?.newer && isUntouched() && shown === editor.dataset.version) follow(now.newer);
   const isNaming = !isNamed || document.activeElement === title || nameShown() !== formerName;
   if (heading && now?.name && now.name !== formerName && !isNaming) rename(now.name);
@@ -330,3 +383,4 @@ const lookOn = () => look().then(() => setTimeout(lookOn, LOOKS_EVERY_MS));
 lookOn();
 // Browsers slow down timers in hidden pages, so this looks again when the page is visible.
 document.addEventListener("visibilitychange", look);
+addEventListener("focus", look);
