@@ -17,7 +17,7 @@ test("a start from the desktop's menu, or by a link, leads to the organisation t
   registerAppScheme(options, () => {});
 
   const entry = readFileSync(join(home, "applications/kelvo.desktop"), "utf8");
-  const [, , ...args] = [.../^Exec=(.*)$/m.exec(entry)![1]!.matchAll(/"([^"]*)"|%u/g)].map(([all, quoted]) =>
+  const [, , ...args] = [.../^Exec=(.*)$/m.exec(entry)![1]!.matchAll(/"([^"]*)"|\S+/g)].map(([all, quoted]) =>
     (quoted ?? all).replaceAll("%%", "%"),
   );
   expect(readOptions(args, process.env)).toEqual(options);

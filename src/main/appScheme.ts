@@ -41,7 +41,11 @@ export function registerAppScheme({ organisationFile }: StartOptions, log: (text
   });
 }
 
-/** Quotes an argument by the rules of desktop entries. The desktop puts the link in the place of "%u". */
+/**
+ * Quotes an argument by the rules of desktop entries, if it has to be: with a window manager alone, `xdg-open` takes
+ * quotes for a part of the name. The desktop puts the link in the place of "%u".
+ */
 function quote(argument: string): string {
-  return argument === "%u" ? argument : `"${argument.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%")}"`;
+  if (argument === "%u" || /^[\w./-]+$/.test(argument)) return argument;
+  return `"${argument.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%")}"`;
 }
