@@ -1,5 +1,5 @@
 /** Copying and dragging whole messages into the client's own text box and into other programs. */
-import { writeFileSync } from "node:fs";
+import { rmSync, writeFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
@@ -170,15 +170,24 @@ test("a copied file that has yet to come can be pasted at once, and replaces not
     return contentWritten(change, "!file 方案.docx 2048", []);
   };
   const { app, page, cards } = await read([unasked]);
-  await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: LATE_MS, times: 1 });
-  await cards[0]!.click({ button: "right" });
-  await choose(app, "复制");
-  await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toBe("方案.docx"));
+  const copy = async () => {
+    await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: LATE_MS });
+    await cards[0]!.click({ button: "right" });
+    await choose(app, "复制");
+    await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toBe("方案.docx"));
+  };
+  await copy();
   await rowOf(page, "周若彤").click();
+  await page.getByRole("heading", { level: 1, name: "周若彤" }).waitFor();
   await boxOf(page).click();
   await page.keyboard.press("Control+V");
   await boxOf(page).locator("file-blot").waitFor();
+  const file = () => clipboardAs("text/uri-list");
+  await eventually(async () => expect(await file()).toMatch(/docx\r\n$/));
+
+  rmSync(fileURLToPath((await file()).trim()));
   await openChat(page, TOGETHER);
+  await copy();
   await page.evaluate(() => ipcInvoke("write_clipboard", "13800138000"));
   await sleep(LATE_MS + 500);
   expect(await clipboardAs("UTF8_STRING")).toBe("13800138000");

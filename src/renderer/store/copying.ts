@@ -25,9 +25,11 @@ import { voiceTextOf } from "./voiceTexts.ts";
 /** The mark beside the plain text that names the copied message. It goes when anything else is copied. */
 export const COPY_MARK = "application/x-kelvo-copy";
 
-/** Has the host keep the message for the window in which it is pasted. */
-export function markOf(message: PageMessage): Record<string, string> {
-  const key = crypto.randomUUID();
+/**
+ * Has the host keep the message for the window in which it is pasted. `key`: of the same message, which stands on the
+ * clipboard until this one does.
+ */
+export function markOf(message: PageMessage, key: string = crypto.randomUUID()): Record<string, string> {
   ipcSetGlobalAttr("copied", { key, message, by: writer() }).catch((cause) => error(`[copying] ${cause}`));
   return { [COPY_MARK]: key };
 }

@@ -99,7 +99,7 @@ export async function copyMsgFile(shown: Shown): Promise<void> {
   }
   const copying = ipcInvoke("copy_file_to_clipboard", {
     file: relativeToAbsolute(path),
-    marks: markOf({ ...shown.message, fileLocalPath: path }),
+    marks: markOf({ ...shown.message, fileLocalPath: path }, key),
     isPicture,
     after: key && name,
   });
