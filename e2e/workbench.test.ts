@@ -490,7 +490,7 @@ test("the page in front has the keys after another tab has closed itself, in fro
   }
 });
 
-test("the page in front has the keys after clicks on its own tab and after tabs were closed by mouse", async () => {
+test("the page in front has the keys after clicks on it, on its own tab and after tabs were closed by mouse", async () => {
   const apps = await talkingSite();
   const { page } = await signedIn({ change: withApps(apps, "/a", "/b", "/c") });
   await entry(page, "工作台").click();
@@ -513,4 +513,11 @@ test("the page in front has the keys after clicks on its own tab and after tabs 
   await click(await middleOf(cross("/c")));
   await expect.poll(() => tabs(page)).toEqual(["工作台", "/b"]);
   await hears("/b", "z");
+
+  const ring = page.locator("[role=tab]:focus-visible");
+  await tab(page, "工作台").click();
+  await press("ArrowRight");
+  await ring.and(tab(page, "/b")).waitFor();
+  await clickIn(page, apps, "/b");
+  await ring.waitFor({ state: "detached" }); // it would say that the tab still has the keys
 });
