@@ -1,14 +1,15 @@
-/** One document that is open in several tabs of a person's own browser. */
+/** Documents in a person's own browser, also in several tabs at once. */
 import { expect, onTestFinished, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { saveDocument, versionOf } from "../src/engine/drive/documents.ts";
+import { addDocument, saveDocument, versionOf } from "../src/engine/drive/documents.ts";
+import { grant, LEVEL, ownSpaceOf } from "../src/engine/drive/rights.ts";
 import { createOrganisation, PASSWORD } from "../src/engine/testing/client.ts";
 import { eventually } from "./eventually.ts";
-import { press } from "./input.ts";
+import { click, press } from "./input.ts";
 import { heading, openBrowser } from "./outsideBrowser.ts";
 
-const CHEN = "20000002" as UserId;
+const [LIN, CHEN] = ["20000001", "20000002"] as [UserId, UserId];
 const RESTORED = "已恢复上次没有保存的内容";
 
 async function openTabs(key: string) {
@@ -30,8 +31,11 @@ async function openTabs(key: string) {
   const stored = openOrganisation(organisation.file);
   onTestFinished(() => stored.close());
 
-  async function newTab() {
-    const page = await browser.newTab(url);
+  async function newTab(address = url) {
+    const page = await browser.newTab(address);
+    // Its script is there.
+    const hasLooked = `performance.getEntriesByType("resource").some(({ name }) => name.includes("/disk/state"))`;
+    await eventually(() => page.shows(hasLooked));
     const shows = (selector: string, text: string) =>
       eventually(() =>
         page.shows(`((part) => (part.value ?? part.textContent).includes(${JSON.stringify(text)}))(
@@ -43,8 +47,15 @@ async function openTabs(key: string) {
       /** Goes there and puts the cursor to the beginning. */
       async goTo() {
         await page.comeToFront();
-        await eventually(() => page.shows("document.hasFocus()"));
-        await page.run(`document.querySelector("form textarea, form input").focus()`);
+        // A new tab has the keys in its bar for addresses.
+        await eventually(async () => {
+          const [x, y] = JSON.parse(
+            await page.run(`(({ x, y }) => JSON.stringify([screenX + x + 9, screenY + outerHeight - innerHeight + y + 9]))(
+              document.querySelector("form textarea, form input").getBoundingClientRect())`),
+          );
+          await click({ x, y });
+          await page.shows(`document.hasFocus() && document.activeElement.matches("form textarea, form input")`);
+        });
         await page.run(`document.activeElement.setSelectionRange(0, 0)`);
       },
       text: () => page.run(`document.querySelector("textarea").value`),
@@ -55,7 +66,7 @@ async function openTabs(key: string) {
         }),
     };
   }
-  return { stored, id, newTab, tabs: await Promise.all([newTab(), newTab(), newTab()]) };
+  return { organisation, lin, stored, id, url, newTab, tabs: await Promise.all([newTab(), newTab(), newTab()]) };
 }
 
 test("unsaved text follows its writer from tab to tab, and none is lost of who writes at once in an older one", async () => {
@@ -125,4 +136,71 @@ test("nothing changes the text under somebody who is in the middle of a word, or
   await press("ArrowLeft");
   await first.shows("textarea", "乙");
   expect(await first.run(`document.activeElement === document.querySelector("textarea")`)).toBe(true);
+});
+
+test("a page says what a colleague has replaced until the next saving, and a failure until something succeeds", async () => {
+  const { organisation, lin, stored, id, url, newTab, tabs } = await openTabs("迁移计划");
+  const [page] = tabs;
+  await page.shows("textarea", "一、目标");
+  await page.goTo();
+  await press("a", "Control+s");
+  await page.shows("#notice", "已保存");
+  saveDocument(stored, CHEN, id, { text: "甲", readAs: 1 });
+  const replaced = "陈志远保存时没有看到这里原来的内容";
+  await page.shows("#notice", replaced);
+  await press("b");
+  await page.hasKept();
+  await page.shows("#notice", replaced);
+  await press("Control+s");
+  await page.shows("#notice", "已保存");
+
+  // Readers have no button for saving, but the same place for what the page says.
+  const place = { space: ownSpaceOf(CHEN), folder: ownSpaceOf(CHEN) };
+  const read = stored.commit((change) => {
+    const id = addDocument(change, CHEN, place, { type: 0, title: "只读", text: "乙" }, 1);
+    grant(change, id, LIN, LEVEL.look);
+    return id;
+  });
+  await organisation.signedIn("zhouruotong");
+  await lin.ask("application/terminate");
+  await lin.stop();
+  const reading = await newTab(new URL(`/cgi-bin/doc/word?docid=${read}`, url).href);
+  await reading.shows("pre", "乙");
+  const send = `document.querySelector("[data-do=send]").click()`;
+  await reading.run(send);
+  await reading.shows("#notice:not(details *)", "请先在客户端登录");
+  await organisation.signedIn("linxiaoyu");
+  await reading.run(send);
+  await eventually(async () => expect(await reading.run(`document.querySelector("#notice").textContent`)).toBe(""));
+});
+
+test("a table grows in both directions, and Enter leads to the cell below without saving", async () => {
+  const { stored, id, tabs } = await openTabs("割接当晚联系人");
+  const [page] = tabs;
+  await page.shows("table input", "姓名");
+  await page.goTo();
+  await page.run(`document.querySelector("tr:first-child td:last-child input").focus()`);
+  const { versions } = stored.row<{ versions: number }>`
+    SELECT count(*) AS versions FROM document_versions WHERE document = ${id}`!;
+  const columns = Number(await page.run(`document.querySelector("tr").cells.length`));
+  await press("x", "Enter", "y");
+  await page.shows(`tr:nth-child(2) td:nth-child(${columns}) input`, "y");
+  expect(await page.run(`document.querySelector("tr").cells.length`)).toBe(columns + 1);
+  await page.run(`document.querySelector("form#document button").click()`);
+  await page.shows("#notice", "已保存");
+  expect(stored.row`SELECT count(*) AS versions FROM document_versions WHERE document = ${id}`).toEqual({
+    versions: versions + 1,
+  });
+});
+
+test("whoever goes back to the latest documents finds only those ticked that they have ticked", async () => {
+  const { url, newTab } = await openTabs("迁移计划");
+  const list = await newTab(new URL("/cgi-bin/doc/index", url).href);
+  await list.shows("h1", "最近打开的文档");
+  await list.run(`document.querySelectorAll("input[name=document]")[1].click()`);
+  await list.run(`document.querySelectorAll(".list a")[2].click()`);
+  await list.shows("#saved", "最后保存");
+  await list.run("history.back()");
+  await list.shows("h1", "最近打开的文档");
+  expect(await list.run(`document.querySelectorAll("input:checked").length`)).toBe(0);
 });

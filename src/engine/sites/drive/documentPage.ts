@@ -44,13 +44,14 @@ ${old && html`<p class="note">${i18n.t("{a} 保存于 {b}", { a: old.authorName,
   const name = canWrite
     ? html`<input id="title" value="${title}" maxlength="${LONGEST_TITLE}" autocomplete="off" aria-label="${i18n.t("标题")}">`
     : title;
+  // A form of this method sends nothing by itself. Whoever saves before the script is there would lose the page.
   return html`<h1 draggable="true" data-card="${card}">${name}</h1>
 <p id="saved" class="note">${lastSaved(document)}</p>
 <nav>${button("send", i18n.t("发送到聊天"))}${button("mention", i18n.t("提醒同事"))}${button("discuss", i18n.t("发起讨论"))}
 ${author === person ? "" : button("talk", i18n.t("和{a}讨论", { a: authorName }), html`data-person="${author}"`)}${button("hide", i18n.t("收起讨论"))}${button("close", i18n.t("结束讨论"))}
 <button type="button" class="second" data-do="copied" data-card="${card}">${i18n.t("复制")}</button></nav>
 <p id="discussions">${discussionsOf({ organisation }, person, id)}</p>
-<form id="document" autocomplete="off" data-id="${id}" data-version="${readAs}" data-kept="${unsaved?.mark}">
+<form id="document" method="dialog" autocomplete="off" data-id="${id}" data-version="${readAs}" data-kept="${unsaved?.mark}">
 <div id="content">${contentOf(type, text, canWrite)}</div>
 <div class="bar">${canWrite ? html`<button>${i18n.t("保存")}</button>` : ""}
 <p id="notice" role="status">${unsaved && restored(readAs < version)}</p></div>
