@@ -198,20 +198,6 @@ export function renameWindowManager(name: string): Promise<string> {
   });
 }
 
-/** Whether the window's program has bound Ctrl+Q in it. */
-export function isQuitKeyBound(window: number): Promise<boolean> {
-  return onDisplay(async ({ client, root }) => {
-    const [control, q, goOn] = [4, 24, 1];
-    let isTaken = false;
-    client.on("error", () => {
-      isTaken = true; // only one program can bind the key
-    });
-    client.GrabKey(window, 0, control, q, goOn, goOn);
-    await promisify(client.QueryTree).call(client, root); // answered after all earlier requests
-    return isTaken;
-  });
-}
-
 /** Whether a click at this point would reach a menu. */
 export function isMenuAt({ x, y }: Point): Promise<boolean> {
   return onDisplay(async ({ client, root }) => {

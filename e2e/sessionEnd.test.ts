@@ -92,6 +92,18 @@ test("whoever writes on while the session ends types into nothing, and answers n
   expect(await callsOf(page, "profile/login")).toHaveLength(1); // that of the beginning
 });
 
+test("whoever writes on while a sign-in leads to the chats types into no other program", async () => {
+  const { page } = await atSignIn();
+  const notes = await otherProgram(page);
+  await page.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await hasKeys(page);
+  await signIn(page, "linxiaoyu");
+  while ((await page.getByRole("option").count()) === 0) await press(..."report");
+  await conversationsShow(page);
+  await hasKeys(page);
+  expect(notes.keys).toEqual([]);
+});
+
 test.each(["in sight", "in the tray"])(
   "whoever writes in another program while the session ends goes on there, with the client %s",
   async (place) => {

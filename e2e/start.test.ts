@@ -8,7 +8,7 @@ import { SIGN_IN_SIZE } from "../src/common/layout.ts";
 import { type AppOptions, startApp, startClient } from "./app.ts";
 import { startBus } from "./bus.ts";
 import { theWindow } from "./childWindows.ts";
-import { askToClose, focusedWindow, isQuitKeyBound, listWindows, takeScreenshot } from "./desktop.ts";
+import { askToClose, focusedWindow, listWindows, takeScreenshot } from "./desktop.ts";
 import { connect } from "./display.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
@@ -32,7 +32,7 @@ test("Ctrl+Q ends the client also as the very first key", async () => {
   const client = await startClient();
   await eventually(async () => {
     const [window] = await listWindows();
-    expect([await focusedWindow(), await isQuitKeyBound(window!.id)]).toEqual([window!.id, true]);
+    expect(await focusedWindow()).toBe(window!.id);
   });
   await press("Control+q");
   expect(await client.ended()).toBe(0);

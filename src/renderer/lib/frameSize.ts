@@ -7,7 +7,7 @@ import { pageResized } from "./drawing.ts";
 const { width: leastWidth, height: leastHeight } = defaultValue.mainWinSize;
 const FIRST_SIZE = { width: 1000, height: 710 };
 
-/** Restores the last size and position of the window after a sign-in. It is hidden until the frame is drawn. */
+/** Restores the last size and position of the window after a sign-in. */
 export async function toFrameSize(): Promise<void> {
   const saved = await ipcGetGlobalAttr("homeWinBounds");
   const isMaximized = saved?.unmaximized !== undefined || (saved !== null && (await fillsWorkArea(saved)));

@@ -47,12 +47,15 @@ export async function enterHome(router: Router, userId: UserId, isAutomatic: boo
     return false;
   }
   performance.mark("FP-start");
-  // Somebody who waits for an automatic sign-in may write in another program by now. A window that is shown again would
-  // take the keys from there, and cover it.
-  const isLeft = isAutomatic && (await ipcGetGlobalAttr("isMainFocused")) === false;
-  if (!isLeft) await ipcInvokeCurrentWindow("hide");
+  // A window with the keys stays, or what somebody writes ahead would go to the program behind it. Whoever has signed in
+  // elsewhere, such as on a phone, gets it in front. During an automatic sign-in somebody may write in another program.
+  const isElsewhere = (await ipcGetGlobalAttr("isMainFocused")) === false;
+  if (isElsewhere && !isAutomatic) await ipcInvokeCurrentWindow("hide");
+  const { style } = document.getElementById("app")!;
+  style.visibility = "hidden"; // or the sign-in would be seen in the new size
   await toFrameSize(); // the frame, which shows the window, is drawn at its own size only
   await router.push(FRAME);
+  style.visibility = "";
   return true;
 }
 
