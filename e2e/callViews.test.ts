@@ -76,3 +76,29 @@ test("a missed call is marked until somebody calls back", async () => {
   expect((await invitationOf(chen)).conversationId).toBe(TOGETHER);
   await dot.waitFor({ state: "detached" });
 });
+
+test("a long name leaves picture and time of a voice call in the middle, and a third person widens it when minimised", async () => {
+  const { app, page: main } = await signedIn({
+    change: (organisation) =>
+      organisation.commit(
+        (change) => change.run`UPDATE people SET name = ${"很长的名字".repeat(12)} WHERE id = ${CHEN}`,
+      ),
+  });
+  const [chen, zhou] = [await colleagueOf(app), await colleagueOf(app, "zhouruotong")];
+  const page = await call(app, { convId: TOGETHER, meetingType: 2 });
+  const roomId = await answer(chen);
+  const name = page.getByRole("heading").filter({ hasText: "很长的名字" });
+  await name.waitFor();
+  const { x, width } = (await name.boundingBox())!;
+  expect(x).toBeGreaterThanOrEqual(0);
+  expect(x + width / 2).toBeCloseTo((await page.evaluate(() => innerWidth)) / 2, 0);
+
+  const order = (what: string) => page.evaluate((name) => ipcInvoke("invoke_current_window", name as never), what);
+  await order("minimize");
+  await eventually(async () => expect(await order("isMinimized")).toBe(true));
+  await ask(main, "voip/voipAddMember", { userIds: [ZHOU], roomId });
+  await answer(zhou);
+  await page.getByRole("listitem").filter({ hasText: "周若彤" }).waitFor({ state: "attached" });
+  await order("restore");
+  await expect.poll(() => page.evaluate(() => `${innerWidth} x ${innerHeight}`)).toBe("540 x 650");
+});

@@ -83,8 +83,10 @@ test("somebody who joins late sees the open page and follows it, and drawn lines
     await turnOn(mine);
     expect(await openPage(theirs)).toBe("第16页");
   });
+  await theirs.locator(".area").evaluate((area) => area.scrollTo(0, area.scrollHeight));
   await thumbnail(mine, 30).click();
   await eventually(async () => expect(await openPage(theirs)).toBe("第30页"));
+  expect(await theirs.locator(".area").evaluate((area) => area.scrollTop)).toBe(0);
 
   await mine.getByRole("button", { name: "缩小" }).click();
   await mine.getByText("75%").waitFor();
