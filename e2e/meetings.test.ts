@@ -9,7 +9,7 @@ import { leaveTalk } from "../src/engine/testing/callWindow.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 import { type App, clickLast } from "./app.ts";
 import { button, callWindow, hangUp, talksFor } from "./calling.ts";
-import { listOf, messages, openChat, TOGETHER, ZHOU } from "./chatting.ts";
+import { listOf, messages, openChat, TOGETHER, tell, ZHOU } from "./chatting.ts";
 import { openHistory, pageOf, titles } from "./childWindows.ts";
 import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
@@ -300,9 +300,17 @@ test("whoever has opened a meeting from its card in a chat can enter as soon as 
   const id = await book(chen, { userIds: [], topic: "复盘" });
   await chen.ask("message/meetingcard", { meetingid: id, conid: [TOGETHER], userid: [], type: "forward" });
   await openChat(page, TOGETHER);
-  await click(await onScreen(messages(page).getByText("复盘")));
   const details = page.getByRole("dialog", { name: "会议详情" });
-  await details.getByText("复盘").waitFor();
+  const openCard = async () => {
+    await click(await onScreen(messages(page).getByText("复盘")));
+    await details.getByText("复盘").waitFor();
+  };
+  await openCard();
+  // A link to another chat leaves them behind, so that its text box gets what is typed.
+  await tell(page, "urljump", "dezaziduze://message?userid=zhouruotong");
+  await details.waitFor({ state: "detached" });
+  await openChat(page, TOGETHER);
+  await openCard();
   await chen.ask("debug/moveClock", { seconds: 3601 });
   await details.getByText("等待发起人开始会议").waitFor();
   await chen.ask("meeting/kelvo_startupmeetingapp", {

@@ -116,7 +116,6 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     tellWhetherLarge(window);
     window.once("closed", () => {
       created.resolve(false);
-      entry.painted.resolve(); // one that rang in vain is never painted
       table.forget(name);
       pooled.delete(window.id);
       remove(waiting, entry);
@@ -219,7 +218,8 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
    * be lost. Answers false when the window has closed before that.
    */
   async function onceDrawn(window: ShellWindow, act: () => void): Promise<boolean> {
-    await pooled.get(window.id)?.painted.promise;
+    const closed = new Promise<void>((resolve) => window.once("closed", resolve));
+    await Promise.race([pooled.get(window.id)?.painted.promise, closed]);
     if (window.isDestroyed()) return false;
     act();
     return true;

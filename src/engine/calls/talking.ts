@@ -43,10 +43,10 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
   "voip/createVoipRoom": ({ conversationId, userIds, voipType }, context) => {
     const { organisation, me } = context;
     const others = [...new Set(userIds)].filter((userId) => userId !== me);
-    if (!policy(organisation, "allowsCalls") || others.length === 0 || others.length >= MOST_IN_CALL) {
-      throw new Refusal(FAILED);
-    }
     const type = typeFor(voipType, others.length);
+    // Remote help has a switch of its own, by which pages offer it.
+    const isAllowed = isRemote(type) || policy(organisation, "allowsCalls");
+    if (!isAllowed || others.length === 0 || others.length >= MOST_IN_CALL) throw new Refusal(FAILED);
     const created = organisation.commit((change) => {
       refuseSecondCall(change, me);
       const coming = callFrom(change, others[0]!, me, type);
