@@ -397,6 +397,15 @@ test("a folder's page offers files to people with access, if the safety check al
     return [status, /<h1>(.*)<\/h1>/.exec(text)?.[1] ?? text];
   };
   expect(await fetched("回退步骤.txt")).toEqual([200, "回退步骤\n"]);
+  // An apostrophe would end the name.
+  const named = "Tomas's notes.txt";
+  const { id } = stored.row<{ id: string }>`SELECT id FROM drive_items WHERE name = '回退步骤.txt'`!;
+  stored.commit((change) => change.run`UPDATE drive_items SET name = ${named} WHERE id = ${id}`);
+  const cookie = [...browser.jarOf(real)].map((pair) => pair.join("=")).join("; ");
+  const { headers } = await fetch(new URL(`/cgi-bin/disk/file?id=${id}`, real), { headers: { cookie } });
+  const [, name = ""] = /^attachment; filename\*=UTF-8''([^']+)$/.exec(headers.get("content-disposition")!) ?? [];
+  expect(decodeURIComponent(name)).toBe(named);
+  stored.commit((change) => change.run`UPDATE drive_items SET name = '回退步骤.txt' WHERE id = ${id}`);
   // The file may only be viewed, not downloaded.
   expect(await fetched("休假办法.txt")).toEqual([403, "文件已被删除，或没有下载权限"]);
   stored.commit((change) => {
