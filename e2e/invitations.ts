@@ -34,7 +34,12 @@ export async function call(
  */
 export async function ringInVain(app: App, ring: () => unknown, giveUp: (roomId: string) => unknown): Promise<void> {
   const page = app.mainPage();
-  const windows = app.pages().length;
+  // Windows in reserve show nothing yet. They come and go at times of their own.
+  const showing = async () => {
+    const entries = app.pages().map((page) => page.evaluate(() => "windowEntry" in sessionStorage).catch(() => false));
+    return (await Promise.all(entries)).filter(Boolean).length;
+  };
+  const windows = await showing();
   const before = (await callsOf(page, "voip/getCurrentRoom")).length;
   const questions = async () => (await callsOf(page, "voip/getCurrentRoom")).slice(before);
   await ask(page, "debug/disturb", { command: "profile/getUser", delayMs: 2000 });
@@ -43,7 +48,7 @@ export async function ringInVain(app: App, ring: () => unknown, giveUp: (roomId:
   const [{ roomId }] = (await questions()) as [{ roomId: string }];
   await giveUp(roomId);
   await expect.poll(questions).toEqual([{ roomId }, { roomId }]);
-  await expect.poll(() => app.pages().length).toBe(windows);
+  await expect.poll(showing).toBe(windows);
 }
 
 /** The window of an incoming call. */
