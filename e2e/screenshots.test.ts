@@ -157,11 +157,13 @@ test("every drawing tool can be undone, and covered text is unreadable in the sa
   await capture.getByRole("option", { name: "26" }).waitFor();
   await press("Escape"); // closes the list alone
   await openText(capture).waitFor();
-  await size.click();
-  await capture.getByRole("option", { name: "26" }).click();
-  await openText(capture).waitFor();
-  await press("t");
-  await capture.getByText("中st文", { exact: true }).waitFor();
+  for (const written of ["中st文", "中stt文"]) {
+    await size.click();
+    await capture.getByRole("option", { name: "26" }).click(); // the second time it is chosen already
+    await openText(capture).waitFor();
+    await press("t");
+    await capture.getByText(written, { exact: true }).waitFor();
+  }
   await click(beside);
   while (await tool(capture, "撤销").isEnabled()) await press("Control+z");
   await tool(capture, "完成").click();
