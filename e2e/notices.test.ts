@@ -7,6 +7,7 @@ import { theWindow } from "./childWindows.ts";
 import { currentWorkspace, goToWorkspace, isUrgent } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { tab } from "./frame.ts";
 import { press } from "./input.ts";
 import { startNoticeService } from "./noticeService.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
@@ -66,20 +67,33 @@ test("notifications and the shortcut show what is new in the open chat to somebo
     const conversationId = (await row.getAttribute("id")) as ConversationId;
     await ask(page, "conversation/clearConversationUnreadCount", { conversationId }); // the shortcut leads there first
   }
+  const other = await createGroup(chen, "项目");
   await openChat(page, TOGETHER);
   await sayMany(chen, "earlier", 40);
   const last = messages(page).last();
+  const present = async () => {
+    await page.evaluate(() => ipcInvoke("invoke_main_window", "present"));
+    await eventually(async () => expect(await isFocused(page)).toBe(true));
+  };
   const ways: Record<string, () => unknown> = {
     notification: () => notices.click(CHEN),
     shortcut: async () => {
-      await page.evaluate(() => ipcInvoke("invoke_main_window", "present"));
-      await eventually(async () => expect(await isFocused(page)).toBe(true));
+      await present();
       await press("Shift+Alt+s");
+    },
+    "notification from another chat": async () => {
+      await present();
+      await tab(page, "消息").click();
+      await openChat(page, other);
+      notices.click(CHEN);
     },
   };
   for (const [way, follow] of Object.entries(ways)) {
     await staysAtEnd(page);
-    await listOf(page).evaluate((list) => list.scrollBy(0, -1000));
+    await listOf(page).evaluate((list) => {
+      list.scrollBy(0, -1000);
+      return new Promise(requestAnimationFrame); // the client has heard of it then
+    });
     await page.getByRole("navigation").getByRole("button", { name: "通讯录" }).click();
     await minimise(page);
     await say(chen, way);

@@ -1,6 +1,8 @@
 import { nextTick } from "vue";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { setConversationVisibleMsg } from "../../lib/conversation/places.ts";
+import { conversation_cache } from "../../lib/conversationCache.ts";
 import { Event } from "../../lib/event.ts";
 import { useMessage } from "../modules/Message.ts";
 import type { ConversationEntry, ConversationList } from "../modules/message/state.ts";
@@ -20,10 +22,11 @@ function placeIn(entries: ConversationList): number {
   return entries.findIndex(({ conversationId }) => conversationId === open);
 }
 
-/** Chats open at their new messages. In the open one somebody may have scrolled up, and would not see them. */
+/** For whoever follows a notice or asks for what is new: in that chat they may have scrolled up, and would not see it. */
 export function showNews(id: ConversationId): void {
-  const { currentConversationId, currentConversation } = useMessage();
-  if (id === currentConversationId && currentConversation?.unreadCount) Event.$emit("showNewest");
+  if (!conversation_cache.peekConv(id)?.unreadCount) return;
+  if (id === useMessage().currentConversationId) Event.$emit("showNewest");
+  else setConversationVisibleMsg(id, undefined); // it opens at its newest messages
 }
 
 export async function showRow(id: ConversationId): Promise<void> {
