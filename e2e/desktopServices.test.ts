@@ -12,11 +12,12 @@ import { startBus, type TestBus } from "./bus.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
 import { hasKeys, theWindow } from "./childWindows.ts";
 import { connect } from "./display.ts";
-import { heard, listen } from "./engine.ts";
+import { ask, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { foreignWindow } from "./foreignWindow.ts";
 import { movePointer, press } from "./input.ts";
 import { program } from "./programs.ts";
+import { conversationsShow, signIn } from "./signIn.ts";
 import { signedIn, signedInBeside, withoutServer } from "./situations.ts";
 
 const PORTAL = "/org/freedesktop/portal/desktop";
@@ -217,6 +218,26 @@ test("Escape ends a file dialog that has not opened yet, and then puts the windo
   }
   await press("Escape");
   await eventually(async () => expect(await isMinimised()).toBe(true));
+});
+
+test("an open file dialog closes with the session, and the next one can choose files", async () => {
+  const { app, page } = await signedIn();
+  const dialogs = () => processesOf(app.dataDir).filter(({ command }) => command.startsWith("sleep 61")).length;
+  program("zenity", "exec sleep 61");
+  const choose = async () => {
+    await openChat(page, TOGETHER);
+    await page.getByRole("button", { name: "图片", exact: true }).click();
+    await eventually(() => expect(dialogs()).toBe(1));
+  };
+  await choose();
+  await ask(page, "profile/logout");
+  await page.locator("#accountInput").waitFor();
+  await eventually(() => expect(dialogs()).toBe(0));
+  await signIn(page, "linxiaoyu");
+  await conversationsShow(page);
+  await choose();
+  await press("Escape");
+  await eventually(() => expect(dialogs()).toBe(0));
 });
 
 test("the desktop's file dialog has the focus, even if the window manager leaves it with the client", async () => {

@@ -181,11 +181,17 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
     askForFiles: async (window, question) => {
       if (choosing.has(window)) return [];
       const dialog = new AbortController();
+      const end = () => dialog.abort();
       choosing.set(window, dialog);
+      // The page that has asked is gone then.
+      window.on("dom-ready", end);
+      window.on("closed", end);
       // The desktop may take a second to open it, and until then the key would put the window away.
       orderWindow(window.id, "bindKeys", [CLOSES_DIALOG]);
       return askFor(window, { ...question, signal: dialog.signal }).finally(() => {
         choosing.delete(window);
+        window.off("dom-ready", end);
+        window.off("closed", end);
         orderWindow(window.id, "releaseKeys", [CLOSES_DIALOG]);
       });
     },
