@@ -17,7 +17,7 @@ import type { Change } from "../data/organisation.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { commitIfAllowed } from "./allowing.ts";
 import { answerAsColleagues } from "./colleagues.ts";
-import { markAsFailed } from "./failures.ts";
+import { deliveries, markAsFailed } from "./failures.ts";
 import { beginAgain, noteStopped } from "./fileCheck.ts";
 import { isFromHere } from "./outgoingFiles.ts";
 import { moveToEnd, post } from "./posting.ts";
@@ -33,7 +33,6 @@ const LARGEST_AWAITED = 10 * 1024 * 1024;
 const MOMENT_MS = 1000;
 const LOOK_EVERY_MS = 50;
 
-const uploads = new Map<MessageId, AbortController>();
 /** For each room, the deliveries for which the next message has to wait. */
 const ahead = new Map<RoomId, Promise<unknown>>();
 
@@ -44,11 +43,11 @@ export const hasDeliveryAhead = (room: RoomId): boolean => ahead.has(room);
  * which is awaited.
  */
 export async function isDelivering(): Promise<boolean> {
-  for (let waited = 0; uploads.size > 0 && waited < MOMENT_MS; waited += LOOK_EVERY_MS) await sleep(LOOK_EVERY_MS);
-  return uploads.size > 0;
+  for (let waited = 0; deliveries.size > 0 && waited < MOMENT_MS; waited += LOOK_EVERY_MS) await sleep(LOOK_EVERY_MS);
+  return deliveries.size > 0;
 }
 
-export const cancelDelivery = (id: MessageId): void => uploads.get(id)?.abort();
+export const cancelDelivery = (id: MessageId): void => deliveries.get(id)?.abort();
 
 export function letColleaguesAnswer(context: Context, room: RoomId, content: MessageContent): void {
   answerAsColleagues(context, conversationOf(room), content).catch((error) =>
@@ -86,14 +85,14 @@ export function deliver(context: Context, id: MessageId): void {
   const content: MessageContent = JSON.parse(stored.content);
   const controller = new AbortController();
   const { isAccepted } = beginAgain(id);
-  uploads.set(id, controller);
+  deliveries.set(id, controller);
   const isPacked = needsUpload(content) && content.contentType === ContentType.CONTENT_FLODER;
   tellSender(context, "message/sending", id, isPacked ? { sendStatus: "compressFile" } : {});
   const before = ahead.get(room);
   // The answer to the command has to come first: pages need its id for the pushes that follow.
   const delivery = nextTurn()
     .then(() => finish(context, { id, sender, room, content, before, isAccepted, signal: controller.signal }))
-    .finally(() => uploads.delete(id));
+    .finally(() => deliveries.delete(id));
   if (needsUpload(content) && content.size > LARGEST_AWAITED) return;
   // If this delivery fails early, the next one still has to wait for those before it.
   const all = Promise.all([before, delivery]).finally(() => {
@@ -141,6 +140,7 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
   } catch (error) {
     log.note(3, `[engine] message ${id} was not sent: ${error instanceof Error ? error.message : error}`);
     warnOfTrouble(context, error);
+    deliveries.delete(id);
     markAsFailed(context, id, failureBy(error, content));
     noteStopped(id, error);
     if (session.userId !== sender) return;

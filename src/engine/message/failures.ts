@@ -8,6 +8,12 @@ type Failure = ValueOf<typeof TransferFailure>;
 /** Failures that could not be stored yet, because the disk is full or the organisation out of reach. */
 const unwritten = new Map<MessageId, Failure>();
 
+/**
+ * Messages that this client is delivering, with what cancels each. They go on when the session ends: the next one, and
+ * another client of the same person, store what is left of a session as failed.
+ */
+export const deliveries = new Map<MessageId, AbortController>();
+
 export const unwrittenFailure = (id: MessageId): Failure | undefined => unwritten.get(id);
 
 export function markAsFailed(context: Pick<Context, "organisation">, id: MessageId, failure: Failure): void {

@@ -6,7 +6,7 @@ import { i18n } from "../../common/translator.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
 import { readable } from "./checking.ts";
-import { unwrittenFailure } from "./failures.ts";
+import { deliveries, unwrittenFailure } from "./failures.ts";
 import { verdictOf } from "./fileCheck.ts";
 import { isNoted } from "./outgoingFiles.ts";
 import { withOwnPaths } from "./ownPaths.ts";
@@ -83,7 +83,9 @@ export function messagesById(stores: Stores, viewer: UserId, ids: readonly Messa
     ORDER BY asked.key`;
   return stored.map((message) => {
     const failure = unwrittenFailure(message.id);
-    return recordOf(stores, failure ? { ...message, state: "failed" } : message, viewer, failure);
+    if (failure) return recordOf(stores, { ...message, state: "failed" }, viewer, failure);
+    const isOnItsWay = message.state === "failed" && deliveries.has(message.id);
+    return recordOf(stores, isOnItsWay ? { ...message, state: "sending" } : message, viewer);
   });
 }
 
@@ -97,7 +99,7 @@ function recordOf(
   { organisation, installation }: Stores,
   message: StoredMessage,
   viewer: UserId,
-  unwritten: number | undefined,
+  unwritten?: number,
 ): MessageRecord {
   const isOwn = message.sender === viewer;
   const stored = readable(message.content);

@@ -143,6 +143,21 @@ test.each<[string, (id: ConversationId) => Promise<unknown>]>([
   expect(await newest(chen, 1)).toMatchObject([{ messageId, sendStatus: "sendOk" }]);
 });
 
+test("a file that is still on its way when its sender signs in again has not failed, and can be cancelled", async () => {
+  const path = join(organisation.folder, "更大.bin");
+  const size = 300 * SIZE;
+  writeFileSync(path, "");
+  truncateSync(path, size);
+  const { messageId } = (await chen.ask("message/sendMessage", { conversationId, file: { name: "a.bin", size, path } }))
+    .data;
+  await chen.ask("profile/logout");
+  await chen.signIn("chenzhiyuan");
+  const own = async () => (await newest(chen, 9)).find((message) => message.messageId === messageId);
+  expect(await own()).toMatchObject({ sendStatus: "sending" });
+  await chen.ask("message/cancelUpload", { messageId });
+  await vi.waitFor(async () => expect(await own()).toMatchObject({ sendStatus: "sendFail" }), 10_000);
+});
+
 test("a folder arrives packed without the targets of its links, and stays a folder when forwarded", async () => {
   const path = join(organisation.folder, "方案");
   mkdirSync(join(path, "附件"), { recursive: true });
