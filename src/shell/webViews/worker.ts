@@ -452,8 +452,10 @@ async function settle(question: number, answer: Promise<unknown>) {
 }
 
 const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown } = {
-  open: (id, ours, options, target) => {
-    openings.set(id, open(id, ours, options, target));
+  open: async (id, ours, options, target) => {
+    const opening = open(id, ours, options, target);
+    openings.set(id, opening);
+    await opening; // fails when our window has closed meanwhile
   },
   place: async (id, wanted) => {
     places.set(id, wanted);
