@@ -294,7 +294,18 @@ test("pages of the organisation have buttons in the side bar, and open applicati
 });
 
 test("a page leads an application to one document after another, and the one in sight is copied and forwarded", async () => {
-  const apps = await talkingSite({ "/list": " ", "/app": " ", "/next": " " });
+  let isWanted = false;
+  const apps = await talkingSite(
+    { "/list": " ", "/app": " ", "/next": " " },
+    {
+      handle({ url }, response) {
+        if (!url?.startsWith("/app?id=3")) return false;
+        isWanted = true;
+        response.writeHead(204).end(); // the page before stays
+        return true;
+      },
+    },
+  );
   const { app, page } = await signedIn({ change: withApps(apps, "/list", "/app") });
   await entry(page, "工作台").click();
   await openApp(page, "/list");
@@ -310,6 +321,13 @@ test("a page leads an application to one document after another, and the one in 
     await apps.run("/app", "void setTimeout(() => { location.href = '/next' })");
     await expect.poll(() => copied()).toBe(`${apps.origin}/next`);
   }
+
+  await tool("后退").click();
+  await expect.poll(() => copied()).toBe(`${apps.origin}/app?id=2`);
+  await apps.run("/list", 'call("openEnterpriseApp", { agentid: "3007001", extended_param: "id=3" })');
+  await expect.poll(() => isWanted).toBe(true);
+  await expect.poll(() => copied()).toBe(`${apps.origin}/app?id=2`);
+  await apps.run("/app", "void setTimeout(() => { location.href = '/next' })");
 
   await apps.run("/next", "document.title = '报价'");
   await tool("转发").click();

@@ -98,7 +98,8 @@ export interface DraggedThings {
 
 /** Operations on a view, with their answers. */
 export interface WebViewOperations {
-  load: { args: [url: string, options?: LoadOptions]; answer: void };
+  /** False when the page before stays, because the person wanted that or the address led to a download. */
+  load: { args: [url: string, options?: LoadOptions]; answer: boolean };
   /**
    * With `withForm` a page that has answered a form is loaded by sending the form again. Otherwise the event "formHeld"
    * follows.

@@ -348,14 +348,17 @@ const operations: {
     view.sendsForm = how.post !== undefined;
     if (how.post) passServiceWorkers(session); // the request becomes a form only here
     // If the address redirects to another site, that site only gets the origin of the referrer.
-    await devtools.send("Page.navigate", { url, referrer, referrerPolicy: "strictOriginWhenCrossOrigin" }, session);
+    const asked = { url, referrer, referrerPolicy: "strictOriginWhenCrossOrigin" } as const;
+    const { errorText } = await devtools.send("Page.navigate", asked, session);
     await forget?.();
+    return errorText !== "net::ERR_ABORTED";
   },
   reload: async (view, session, { withForm } = { withForm: false }) => {
     const { sentForm, isAnswer, state } = view;
     if (sentForm && isAnswer && new URL(sentForm.url).href === state.url) {
-      if (withForm) return operations.load(view, session, sentForm.url, sentForm);
-      return tell(view, "formHeld");
+      if (withForm) await operations.load(view, session, sentForm.url, sentForm);
+      else tell(view, "formHeld");
+      return;
     }
     view.holdsForm = !withForm;
     if (view.isAnswer) passServiceWorkers(session);

@@ -48,6 +48,8 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
   /** The address at which the latest load has ended. */
   let firstAddress = moved?.firstAddress ?? "";
   let isArriving = false;
+  /** Both as they were when a page last arrived. They count again when the person stays there. */
+  let arrived = moved && { askedAddress, firstAddress };
   /** Nothing has been loaded yet. */
   let isPreparing = !moved;
   /**
@@ -76,7 +78,11 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     isArriving = true;
     const options = { ...prepared.options, post, storage };
     post = storage = undefined; // sent only once, because a second time could place an order twice
-    await view()?.load(prepared.url, options);
+    const leavesPage = await view()?.load(prepared.url, options);
+    if (leavesPage !== false || load !== latestLoad || !arrived) return;
+    ({ askedAddress, firstAddress } = arrived);
+    isArriving = false;
+    readHistory();
   }
 
   async function prepare(address: string) {
@@ -154,6 +160,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
       failure.value = undefined; // the browser tries again by itself
       if (isArriving) firstAddress = url; // the sign-in may have changed the address
       isArriving = false;
+      arrived = { askedAddress, firstAddress };
       readHistory();
     },
     navigatedInPage: readHistory,
