@@ -17,7 +17,7 @@ import { type App, organisationIn } from "./app.ts";
 import { CHEN, field, LIN, messages, openChat, TOGETHER } from "./chatting.ts";
 import { open, openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { isMenuShown } from "./desktop.ts";
-import { ask } from "./engine.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { onlyPageIn } from "./foreignPages.ts";
 import { lookAway } from "./foreignWindow.ts";
@@ -98,6 +98,22 @@ async function openFileSettings({ app, page }: Begun): Promise<Page> {
 
 /** The page draws a menu a moment before the display shows it, and only from then on the menu has the keys. */
 const menuShows = (isShown: boolean) => eventually(async () => expect(await isMenuShown()).toBe(isShown));
+
+test("whoever gives up saving while they name a new folder leaves no folder behind", async () => {
+  const { page } = await withDrive();
+  const card = await sendFile(page);
+  const saving = places(page);
+  for (const name of ["取消", "关闭"]) {
+    await card.focus();
+    await press("Shift+F10", "ArrowUp", "ArrowUp", "Enter");
+    await rowsOf(saving).first().dblclick();
+    await button(saving, "新建文件夹").click();
+    await saving.getByRole("textbox", { name: "新建文件夹" }).and(saving.locator(":focus")).waitFor();
+    await button(saving, name).click();
+    await saving.waitFor({ state: "detached" });
+  }
+  expect(await callsOf(page, "cabora/createDir")).toEqual([]);
+});
 
 test("a chat's file can be saved into a new folder of the drive by keyboard alone", async () => {
   const { app, page } = await withDrive();

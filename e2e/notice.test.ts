@@ -151,6 +151,7 @@ test("publishing over a notice that somebody has not seen yet tells them whose i
   const question = () => page.getByText("陈志远(Zhiyuan Chen)在你编辑期间修改了群公告，是否替换？");
   await question().waitFor();
   await page.getByRole("dialog").getByRole("button", { name: "取消" }).click();
+  await page.getByRole("textbox").and(page.locator(":focus")).waitFor();
   expect(await noticeOf(main, id)).toBe("带上工牌");
 
   // After the window was closed, its unfinished text is still there.
