@@ -254,7 +254,7 @@ test("a number is offered with its calling code, and a new device gets a code of
   await isOffered();
 });
 
-test("the waiting time for another code continues when the form is left", async () => {
+test("the waiting time for another code continues when the form is left, and ends with another number", async () => {
   const { page } = await atSignIn();
   await chooseMethod(page, "手机号登录");
   await page.locator("#phoneInput").fill("15400001002");
@@ -266,6 +266,8 @@ test("the waiting time for another code continues when the form is left", async 
   await letPass(page, 10);
   await chooseMethod(page, "手机号登录");
   await page.getByText("(30)秒后重新获取").waitFor();
+  await page.locator("#phoneInput").fill("15400001003");
+  await button(page, "获取验证码").waitFor();
 });
 
 test("the 37th code of a day is refused, and no file contains codes or passwords", async () => {
