@@ -36,7 +36,7 @@ test("changed settings survive a kill, and opening the window changes nothing", 
   await goTo(settings, "文档/文件管理");
   await settings.getByRole("spinbutton").fill("7.9");
   await settings.keyboard.press("Enter");
-  await settings.getByRole("spinbutton").fill("");
+  for (const left of ["1", ""]) await settings.getByRole("spinbutton").fill(left); // emptied figure by figure
   await settings.keyboard.press("Enter");
   await eventually(async () => {
     const { data } = await ask(page, "profile/OperationGeneralSetting", { operation: "get" });
