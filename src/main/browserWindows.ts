@@ -86,12 +86,13 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
       });
       const window = shell.window(id ?? -1);
       if (!window) throw new Error("The window has closed before its page was there");
-      if (usual.isMaximized && !isAlone && !given.width) window.maximize();
+      const isMaximized = usual.isMaximized === true && !isAlone && !given.width;
+      if (isMaximized) window.maximize();
       const { tag, workbenchData } = browserWinData;
       await movePages(shell.webViews, workbenchData?.tags ?? (tag ? [tag] : []), window);
       const workbench = workbenchData?.workbench;
       if (workbench) known.workbenchWinIdMap[workbench] = window.id;
-      if (known === sharedObject.browserManagerData) follow(window, { width, height }, isAlone);
+      if (known === sharedObject.browserManagerData) follow(window, { width, height, isMaximized }, isAlone);
       else window.destroy(); // the person has signed out meanwhile
       return id;
     } catch (error) {
@@ -106,7 +107,7 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
     return (user && document[user]?.browserWinSize) || USUAL_SIZE;
   }
 
-  function follow(window: ShellWindow, opened: Size, isAlone = false): void {
+  function follow(window: ShellWindow, opened: Size & { isMaximized: boolean }, isAlone = false): void {
     const { id } = window;
     window.once("closed", () => forget(id));
     if (isAlone) {
@@ -117,6 +118,7 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
     window.on("focus", () => note(id));
     window.on("close", () => {
       const isMaximized = window.isMaximized();
+      if (isMaximized && opened.isMaximized) return; // on a larger display it has the size that is kept
       const isLarge = isMaximized || window.isFullScreen();
       void settings.setItem("browserWinSize", { ...window.getBounds(), ...(isLarge && opened), isMaximized });
     });

@@ -173,6 +173,18 @@ test("a window for web pages that filled the screen when it closed does so again
   again.close();
   const usual = windowOf(await openPage("d"));
   expect([usual.isMaximized(), usual.getBounds()]).toMatchObject([true, { width: 1000, height: 640 }]);
+
+  usual.unmaximize();
+  usual.setSize(1200, 700);
+  usual.close();
+  const [monitor] = displays;
+  displays[0] = fakeDisplay({ width: 1093, height: 590 });
+  const small = windowOf(await openPage("e"));
+  expect(small.isMaximized()).toBe(true);
+  small.close();
+  displays[0] = monitor!;
+  const next = windowOf(await openPage("f"));
+  expect([next.isMaximized(), next.getBounds()]).toMatchObject([false, { width: 1200, height: 700 }]);
 });
 
 test("the workbench has one window, which comes to the front when it is opened again", async () => {
