@@ -81,7 +81,11 @@ test("somebody who joins by voice is heard and not seen; when the host leaves, t
   await expect.poll(async () => Math.max(...(await levelsHeard(byChen)))).toBeLessThan(0.0001);
 
   await tileOf(byChen, "林晓雨").getByText("主持人").waitFor();
+  // Nobody could be invited once the meeting is left.
+  await button(byLin, "邀请成员").click();
+  const people = await pageOf(lin, "选择联系人");
   await byLin.getByTitle("关闭", { exact: true }).click();
+  await eventually(async () => expect(people.isClosed()).toBe(true));
   await tileOf(byChen, "我").getByText("主持人").waitFor();
   await eventually(async () => expect((await titles()).filter((title) => title === TOPIC)).toHaveLength(1));
   await button(byChen, "离开会议").click();

@@ -25,8 +25,8 @@ export interface MainWindowMessages {
   forwordMessageWithItems: [forwarding: ForwardingToChats, asker?: WindowId];
   switchWorkbenchInlineMode: [docking: Docking];
 
-  /** The person has left their call. */
-  voipWindowClosed: [];
+  /** The person has left their call or meeting, or not answered a call. */
+  voipWindowClosed: [wasMeeting?: boolean];
   /** The other clients have removed this one from the call, because it did not answer. */
   droppedFromCall: [call: { roomId: string; isVideo: boolean; meetingId?: string }];
   showAllRedPoint: [show: boolean];

@@ -7,14 +7,14 @@ import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { openDocument } from "../../lib/links/clicks.ts";
-import { usePushes } from "../../lib/listening.ts";
+import { usePushes, useWindowMessage } from "../../lib/listening.ts";
 import { invite } from "../../lib/permission/authorisation.ts";
 import { useContact } from "../../store/modules/Contact.ts";
 import { useNotification } from "../../store/modules/Notification.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { usePushedDepartments } from "./pushedDepartments.ts";
 import { hearDriveRequest } from "./requests/driveRequests.ts";
-import { hearMeetingRequest } from "./requests/meetingRequests.ts";
+import { endChoices, hearMeetingRequest } from "./requests/meetingRequests.ts";
 import { pathOf } from "./tabs.ts";
 import { createUserChanges } from "./userChanges.ts";
 
@@ -96,6 +96,7 @@ export function useFramePushes() {
 
   usePushes(hear);
   usePushes(hearMeetingRequest);
+  useWindowMessage("voipWindowClosed", (wasMeeting) => wasMeeting && endChoices());
   usePushes(hearDriveRequest);
   countApplications();
   readRestState();

@@ -103,7 +103,7 @@ export function useCallWindow(params: CallParams) {
 
 async function closeVoipWin(call: CallState): Promise<void> {
   const mainId = await ipcGetMainWinId();
-  if (mainId) ipcSendMsgByWinId(mainId, "voipWindowClosed");
+  if (mainId) ipcSendMsgByWinId(mainId, "voipWindowClosed", call.meeting !== undefined);
   closePicker(call);
   // Somebody may have called again while this window told why the call was over.
   const isLatest = (await ipcGetGlobalAttr("meetingWebContentId")) === (await ipcGetCurrentWinId());

@@ -11,7 +11,7 @@ import type { Choice, MemberPickerResult, StaticPickerResult } from "../../../..
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import { UserQuerySource } from "../../../../common/codes/user.ts";
 import { inTime } from "../../../../common/inTime.ts";
-import { profileShowMode } from "../../../../common/windowConfig.ts";
+import { profileShowMode, WindowType } from "../../../../common/windowConfig.ts";
 import { defaultAvatar, fileCache } from "../../../lib/fileCache.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
@@ -38,6 +38,22 @@ export function hearMeetingRequest({ eventName, eventData }: AnyPush): void {
     case "meeting/kelvo_showMeetingSummary":
       return void showTip(eventData, t("暂不支持"));
   }
+}
+
+/** The windows in which something is being chosen for the meeting. */
+const choices = new Set<{ window: WindowType }>();
+
+/** Closes them when the person has left the meeting: nothing would come of what they choose. */
+export function endChoices(): void {
+  if (choices.size > 0) windowManager.closeWinWithType([...choices].map(({ window }) => window));
+}
+
+async function chooseIn<Choice>(window: WindowType, open: Parameters<typeof choose>[0]): Promise<Choice | undefined> {
+  const choice = { window };
+  choices.add(choice);
+  const chosen = await choose<Choice>(open);
+  choices.delete(choice);
+  return chosen;
 }
 
 const scale = async () => (await ipcInvoke("get_which_screen")).scaleFactor;
@@ -129,7 +145,7 @@ async function peopleOf(userIds: UserId[] = []): Promise<UserRecord[]> {
 }
 
 function chooseHost({ additional_user_ids }: ContactRequest, place: Partial<Point>) {
-  return choose<StaticPickerResult>(async (cbChannel) => {
+  return chooseIn<StaticPickerResult>(WindowType.contactSelector, async (cbChannel) => {
     const pickerChoices = await configStaticPickerMemberList(await peopleOf(additional_user_ids));
     await windowManager.showContactSelector({
       ...place,
@@ -150,7 +166,7 @@ function chooseHost({ additional_user_ids }: ContactRequest, place: Partial<Poin
 
 function choosePeople(asked: ContactRequest, place: Partial<Point>) {
   const { immutable_selected_user_ids, allow_multiple_selection } = asked;
-  return choose<MemberPickerResult>(async (cbChannel) => {
+  return chooseIn<MemberPickerResult>(WindowType.contactSelector, async (cbChannel) => {
     const present = await peopleOf(immutable_selected_user_ids).catch((): UserRecord[] => []);
     const isClosedOutside = Boolean(await getSwitch(FeatureSwitchKey.saasServiceLoginOpt));
     await windowManager.showContactSelector({
@@ -185,7 +201,7 @@ export async function configStaticPickerMemberList(users: readonly UserRecord[])
 
 async function chooseChats(asked: Pushes["meeting/kelvo_selectConversations"]): Promise<void> {
   if (await getSwitch(FeatureSwitchKey.saasServiceLoginOpt)) return showTip(asked, t("暂不支持分享"));
-  const chats = await choose<ConversationRecord[]>(async (cbChannel) => {
+  const chats = await chooseIn<ConversationRecord[]>(WindowType.chatSelector, async (cbChannel) => {
     const place = await centreOnDeviceRect(asked.device_rc, CHOICE_WINDOW);
     await windowManager.showChatSelector({ ...place, cbChannel, option: { pickerType: "meetingInviteType" } });
   });
