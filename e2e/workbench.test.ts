@@ -225,16 +225,20 @@ test("a site that does not answer blocks nothing, and a removed application leav
       change.run`UPDATE apps SET is_on = 0 WHERE name = ${name}`;
       change.announce("appsChanged", {});
     });
+  await tab(page, "/a").click({ button: "right" });
   remove("/a");
   await page.getByText("该应用已停用，请联系公司管理员").waitFor();
   await expect.poll(() => tabs(page)).toEqual(["工作台", "chat"]);
+  await choose(app, "关闭其他标签页"); // the menu is still open
+  await sleep(500);
+  expect(await tabs(page)).toEqual(["工作台", "chat"]);
   await tab(page, "工作台").click();
   await expect.poll(() => appButton(page, "/a").count()).toBe(0);
 
   await tab(page, "chat").click({ button: "right" });
   remove("chat");
   await expect.poll(() => tabs(page)).toEqual(["工作台"]);
-  await choose(app, "关闭标签页"); // the menu is still open
+  await choose(app, "关闭标签页");
   await sleep(500);
   expect(await page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"))).toBe(false);
 });

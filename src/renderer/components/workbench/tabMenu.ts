@@ -13,11 +13,16 @@ export function openTabMenu(tag: WorkbenchTag, type: WorkbenchType): void {
   const count = store.workbenchTagsMap[type]?.length ?? 0;
   const isInline = type !== WorkbenchType.default && store.workbenchModeMap[type] !== WorkbenchMode.singleMode;
   const place = { tag, workbench: type };
+  /** The tab may close while its menu is open. */
+  const item = (label: string, act: () => void): Item => ({
+    label,
+    click: () => store.workbenchTagsMap[type]?.some(({ tagId }) => tagId === tag.tagId) && act(),
+  });
 
-  const reload = { label: t("刷新"), click: () => Event.$emit("appWebViewRefresh", tag) };
-  const close = { label: t("关闭标签页"), click: () => closeTab(place) };
-  const closeOthers = { label: t("关闭其他标签页"), click: () => closeOtherTabs(place) };
-  const moveOut = { label: t("在独立窗口中打开"), click: () => openBrowserWithTag(place) };
+  const reload = item(t("刷新"), () => Event.$emit("appWebViewRefresh", tag));
+  const close = item(t("关闭标签页"), () => closeTab(place));
+  const closeOthers = item(t("关闭其他标签页"), () => closeOtherTabs(place));
+  const moveOut = item(t("在独立窗口中打开"), () => openBrowserWithTag(place));
 
   const canMoveOut = isInline && (isWebTag(tag) || isConversationTag(tag));
   const parts: Item[][] = tag.isAppHome
