@@ -12,6 +12,8 @@ export interface WorkbenchApp {
   appOpenId: number;
   appName: string;
   name: string;
+  /** Its name in the organisation, by which it is found too. Our own applications have one in each language beside it. */
+  storedName?: string;
   description: string;
   /** 1: shown with a picture of the client. */
   appType: number;

@@ -105,7 +105,8 @@ function roomsWith(context: Context, type: PlaceType, word: string): RoomId[] {
         (SELECT 1 FROM findable_messages WHERE viewer = ${me} AND findable_messages.room = own.room))
       AND CASE ${type} WHEN 'all' THEN own.room GLOB '[SRE]:*' OR apps.id IS NOT NULL
         WHEN 'participant' THEN own.room GLOB '[SRE]:*' ELSE own.room GLOB '[RE]:*' END
-      AND (${type} <> 'participant' AND instr(caseless(coalesce(app_name(apps.id, apps.name), rooms.name)), caseless(${word}))
+      AND (${type} <> 'participant'
+          AND instr(caseless(coalesce(app_name(apps.id, apps.name) || char(10) || apps.name, rooms.name)), caseless(${word}))
         OR (${type} <> 'groupConversation' OR rooms.name = '')
           AND (EXISTS (SELECT 1 FROM visible_members AS other WHERE other.viewer = ${me} AND other.room = own.room
               AND other.person <> ${me} AND +other.person IN (SELECT value FROM json_each(${people})))

@@ -140,10 +140,11 @@ async function thoseCalled<Named extends { name: string }>(all: readonly Named[]
   return [...found];
 }
 
+/** Finds applications by the name that the reader sees, and by the one that colleagues use. */
 async function roomsCalled({ organisation, me }: Context, keyword = "", kind: "group" | "app"): Promise<RoomId[]> {
   if (!keyword.trim()) return [];
   const rooms = organisation.rows<{ room: RoomId; name: string }>`
-    SELECT room, coalesce(app_name(apps.id, apps.name), rooms.name) AS name
+    SELECT room, coalesce(app_name(apps.id, apps.name) || char(10) || apps.name, rooms.name) AS name
     FROM seats JOIN visible_rooms AS rooms ON rooms.viewer = person AND rooms.id = room
     LEFT JOIN apps ON room GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
     WHERE seats.person = ${me} AND (is_member OR removed_at IS NULL OR EXISTS

@@ -304,7 +304,8 @@ test("our own applications are shown and found by a name in the reader's languag
     (await lin.ask("conversation/searchUserAndConver", { searchType: "userAndConversation", keyword, ...COUNTS })).data
       .applicationConversationList;
   expect(await names()).toEqual(["Meeting", "Calendar assistant", "班车通知"]);
-  expect(await found("assistant")).toMatchObject([{ appId: String(KELVOCalendar) }]);
+  for (const name of ["assistant", "日程助手"])
+    expect(await found(name)).toMatchObject([{ appId: String(KELVOCalendar) }]);
   organisation.commit((change) => change.run`UPDATE apps SET name = '视频会议' WHERE id = ${KELVOMeetingAppId}`);
   expect((await names())[0]).toBe("视频会议");
 });

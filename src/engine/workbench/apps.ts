@@ -14,6 +14,7 @@ interface StoredApp {
   agent: number;
   app_group: number;
   name: string;
+  storedName: string;
   description: string;
   icon: string;
   home_url: string;
@@ -43,7 +44,7 @@ export function appFor(asked: Asked, id: AppId | string): WorkbenchApp {
 
 function storedApps({ organisation, me }: Asked, wanted: AppId | null): StoredApp[] {
   return organisation.rows<StoredApp>`
-    SELECT apps.id, agent, app_group, app_name(apps.id, name) AS name, description, icon, home_url, style, menu, (
+    SELECT apps.id, agent, app_group, app_name(apps.id, name) AS name, name AS storedName, description, icon, home_url, style, menu, (
       SELECT json_group_array(json_object('key', label, 'value', value, 'jumpUrl', address) ORDER BY place)
       FROM app_figures WHERE app_figures.app = apps.id) AS figures
     FROM app_users JOIN apps ON apps.id = app
@@ -69,6 +70,7 @@ function recordOf({ organisation, me }: Asked, app: StoredApp): WorkbenchApp {
     appOpenId: app.agent,
     appName: app.name,
     name: app.name,
+    storedName: app.storedName,
     description: app.description,
     appType: OWN_PICTURES.includes(app.id) ? 1 : 0,
     iconUrl: app.icon,

@@ -20,7 +20,8 @@ export async function filterAppsInAll(
   const known = new Set(found.map(({ creatorId }) => String(creatorId)));
   const isCalled = await loadKeySearch();
   const missing = Object.values(appMap)
-    .filter(({ appId, appName }) => !isWhole && !known.has(String(appId)) && isCalled(appName, keyword))
+    .filter(({ appId }) => !isWhole && !known.has(String(appId)))
+    .filter(({ appName, storedName = "" }) => isCalled(`${appName} ${storedName}`, keyword))
     .sort((one, other) => one.appId - other.appId);
   return withoutRepeats([...found, ...missing.map(conversationOfApp)]);
 }

@@ -81,7 +81,8 @@ test.each(["12345", "12345a"])("%s is not looked up as a phone number", async (k
 });
 
 const app = (appId: number, appName: string) => [appId, { appId, appName }];
-const workbench = Object.fromEntries([app(3, "Travel"), app(2, "TRAVEL costs"), app(1, "Travels"), app(9, "Mail")]);
+const mail = [9, { appId: 9, appName: "Mail", storedName: "邮件" }];
+const workbench = Object.fromEntries([app(3, "Travel"), app(2, "TRAVEL costs"), app(1, "Travels"), mail]);
 
 test.each<[string, Sketch<ConversationInRow>[], string]>([
   ["follow those found, by their numbers", rooms("O", 1), "O:1 O:2 O:3"],
@@ -104,9 +105,9 @@ test("an engine that does not answer is asked only once", async () => {
   expect(request).toHaveBeenCalledOnce();
 });
 
-test("the workbench finds known applications although the engine fails", async () => {
+test.each(["mail", "邮件"])("the workbench finds known applications by %s although the engine fails", async (name) => {
   engineAnswers({}, { code: 4 });
-  const { hasFailed, apps } = await searchWorkbench("mail", workbench);
+  const { hasFailed, apps } = await searchWorkbench(name, workbench);
   expect([hasFailed, apps.map(({ name }) => name)]).toEqual([true, ["Mail"]]);
   expect(apps[0]).toMatchObject<Partial<ConversationInRow>>({ conversationId: "O:9" as ConversationId });
 });
