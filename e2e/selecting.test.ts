@@ -1,14 +1,25 @@
 /** Selecting several messages of the open chat. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { field, listOf, messages, openChat, recordOf, say, sayMany, staysAtEnd, TOGETHER } from "./chatting.ts";
+import {
+  distanceToEnd,
+  field,
+  listOf,
+  messages,
+  openChat,
+  recordOf,
+  say,
+  sayMany,
+  staysAtEnd,
+  TOGETHER,
+} from "./chatting.ts";
 import { inStore } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
 import { onScreen } from "./dragTo.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
-import { click, press } from "./input.ts";
+import { click, drag, movePointer, press } from "./input.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 import { read, text } from "./written.ts";
 
@@ -254,4 +265,30 @@ test("messages that are selected or ticked stay under the pointer while others c
   await staysAtEnd(page);
   const unread = async () => (await recordOf(page, TOGETHER)).unreadCount;
   await eventually(async () => expect(await unread()).toBe(0));
+});
+
+test("the view also follows when the window was put away with a mouse button held in the messages", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  await openChat(page, TOGETHER);
+  await sayMany(chen, "第", 12);
+  const last = messages(page).getByText("第 12", { exact: true });
+  await last.waitFor();
+  await staysAtEnd(page);
+  const from = await onScreen(last);
+  const order = (name: "minimize" | "focus") => page.evaluate((name) => ipcInvoke("invoke_main_window", name), name);
+  await drag(from, { ...from, x: from.x + 20 }, async () => {
+    await sayMany(chen, "新来的", 3);
+    await page.getByRole("button", { name: "3条新信息" }).waitFor();
+    await order("minimize");
+    await eventually(async () =>
+      expect(await page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"))).toBe(true),
+    );
+  });
+  await order("focus");
+  await eventually(async () => {
+    await movePointer(from);
+    await movePointer({ ...from, x: from.x + 1 });
+    expect(await distanceToEnd(page)).toBeLessThanOrEqual(1);
+  });
 });

@@ -184,7 +184,7 @@ function usePush() {
 
 /**
  * Answers whether the pointer holds something in the element, as its scroll bar. When the desktop takes the pointer over
- * for a menu or a drag, the page never hears that the button is released.
+ * for a menu or a drag, or the window is put away, the page never hears that the button is released.
  */
 function useHeld(element: Ref<HTMLElement | null>, barPressed: () => void, released: () => void): () => boolean {
   let isHeld = false;
@@ -196,11 +196,16 @@ function useHeld(element: Ref<HTMLElement | null>, barPressed: () => void, relea
     isHeld = button === 0 && target instanceof Node && element.value?.contains(target) === true;
     if (isHeld && target === element.value) barPressed();
   };
+  const moved = ({ buttons }: PointerEvent) => {
+    if (isHeld && buttons === 0) letGo();
+  };
   const ends = ["pointerup", "pointercancel", "dragstart"] as const;
   addEventListener("pointerdown", pressed, true);
+  addEventListener("pointermove", moved, true);
   for (const end of ends) addEventListener(end, letGo, true);
   onScopeDispose(() => {
     removeEventListener("pointerdown", pressed, true);
+    removeEventListener("pointermove", moved, true);
     for (const end of ends) removeEventListener(end, letGo, true);
   });
   return () => isHeld;
