@@ -217,3 +217,30 @@ test("a comma adds nobody who was found by an earlier search", async () => {
   await page.keyboard.press("Enter");
   await eventually(async () => expect(await title.innerText()).toMatch(/唐雨桐.*顾思齐|顾思齐.*唐雨桐/));
 });
+
+test("whoever was put into an unfinished search gets into no later one, but a click goes on with it", async () => {
+  const { page } = await signedIn();
+  const search = page.getByRole("search");
+  const title = page.getByRole("heading", { level: 1 });
+  const begin = async () => {
+    await page.keyboard.press("Control+f");
+    await page.keyboard.type("唐雨桐");
+    await search.getByRole("option", { name: "唐雨桐" }).first().waitFor();
+    await page.keyboard.type(";顾思");
+    await search.getByText("唐雨桐", { exact: true }).waitFor();
+    await field(page).click();
+  };
+  await openChat(page, TOGETHER);
+  await begin();
+  await page.keyboard.press("Control+f");
+  await (await compose(page, "xuwenbo")).finish("许文博");
+  await search.getByRole("option", { name: "许文博" }).first().waitFor();
+  await page.keyboard.press("Enter");
+  await eventually(async () => expect(await title.innerText()).toBe("许文博"));
+  await begin();
+  await search.getByRole("combobox").click();
+  await page.keyboard.press("End");
+  await page.keyboard.type("齐");
+  await page.keyboard.press("Enter");
+  await eventually(async () => expect(await title.innerText()).toMatch(/唐雨桐.*顾思齐|顾思齐.*唐雨桐/));
+});
