@@ -9,8 +9,10 @@ import { drawPicture } from "../src/engine/message/drawing.ts";
 import { newPort } from "../src/engine/sites/tables.ts";
 import { SampleApp } from "../src/engine/workbench/sampleApps.ts";
 import { organisationIn } from "./app.ts";
+import { eventually } from "./eventually.ts";
 import { followPages } from "./foreignPages.ts";
 import { tab } from "./frame.ts";
+import { click, press } from "./input.ts";
 import { program } from "./programs.ts";
 import { signedIn, signedInBeside } from "./situations.ts";
 
@@ -48,6 +50,27 @@ test("a form that was filled in before the sites have moved to another port is s
 
   await expect.poll(() => leave.read(TEXT)).toMatch(/审批中[\s\S]*搬家/);
   expect(await leave.read("location.port")).not.toBe(former);
+});
+
+test("whoever closes the tab of a form in which they have written is asked first, and sends it without a question", async () => {
+  const { page } = await signedIn();
+  const { leave } = await atWorkbench(page);
+  await button(page, "请假申请").click();
+  await leave.click("nav .button");
+  await eventually(async () => {
+    const place = await leave.read(`(({ x, y }) => [screenX + x + 9, screenY + outerHeight - innerHeight + y + 9])(
+      document.querySelector("textarea").getBoundingClientRect())`);
+    const [x, y] = place as [number, number];
+    await click({ x, y });
+    expect(await leave.read("document.hasFocus() && document.activeElement.matches('textarea')")).toBe(true);
+  });
+  await press(..."home");
+  await press("Control+w");
+  const question = page.getByRole("dialog").filter({ hasText: "网页中填写的内容可能尚未保存" });
+  await question.getByRole("button", { name: "取消" }).click();
+  await leave.click("form button:not([type])");
+  await expect.poll(() => leave.read(TEXT)).toMatch(/审批中[\s\S]*home/);
+  expect(await question.count()).toBe(0);
 });
 
 test("a request for leave reaches the superior at once, and the decision comes back", async () => {

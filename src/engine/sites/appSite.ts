@@ -10,6 +10,9 @@ import type { Visit } from "./visit.ts";
 export const lookingAgain = ({ form }: Visit): Markup | undefined =>
   form ? undefined : html`<script type="module" src="/scripts/lookAgain.js"></script>`;
 
+/** For a page with a form in which people write more than a word or two. */
+export const askingWhenLeft = html`<script type="module" src="/scripts/unsent.js"></script>`;
+
 /** Loads a script by which the page identifies itself to the client as this application. */
 export function scriptOf({ organisation, address }: Visit, app: AppId, name: string): Markup {
   const { agent, secret, company } = organisation.row<{ agent: number; secret: string; company: string }>`

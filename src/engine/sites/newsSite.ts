@@ -8,7 +8,7 @@ import type { Reader } from "../data/database.ts";
 import { storedFile } from "../message/files.ts";
 import { post } from "../message/posting.ts";
 import { type Announcement, articleOf } from "./announcements.ts";
-import { lookingAgain } from "./appSite.ts";
+import { askingWhenLeft, lookingAgain } from "./appSite.ts";
 import { html, paragraphs } from "./html.ts";
 import { pictureIn } from "./pictures.ts";
 import type { Visitor } from "./signIns.ts";
@@ -79,7 +79,8 @@ function publishing(visit: Visit, visitor: Visitor): Reply {
   <label>摘要 <input name="summary" value="${summary}" maxlength="120"></label>
   <label>正文 <textarea name="text" required>${text}</textarea></label>
   <button>发布</button>
-</form>`;
+</form>
+${askingWhenLeft}`;
   return page(visit, "发布公告", content, visitor);
 }
 

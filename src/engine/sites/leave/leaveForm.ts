@@ -3,7 +3,7 @@ import type { UserId } from "../../../bridge/ids.ts";
 import type { Reader } from "../../data/database.ts";
 import { mediaNamed } from "../../workbench/media.ts";
 import { SampleApp } from "../../workbench/sampleApps.ts";
-import { scriptOf } from "../appSite.ts";
+import { askingWhenLeft, scriptOf } from "../appSite.ts";
 import { daysBetween, isDay, today } from "../days.ts";
 import { html } from "../html.ts";
 import type { Visitor } from "../signIns.ts";
@@ -69,6 +69,7 @@ export function asking(visit: Visit, visitor: Visitor): Reply {
   <p class="note">由${superior.name}审批</p>
   <button>提交</button>
 </form>
+${askingWhenLeft}
 ${scriptOf(visit, SampleApp.leave, "leaveForm")}`;
   return page(visit, "请假", content, visitor);
 }

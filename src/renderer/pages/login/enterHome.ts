@@ -53,9 +53,12 @@ export async function enterHome(router: Router, userId: UserId, isAutomatic: boo
   if (isElsewhere && !isAutomatic) await ipcInvokeCurrentWindow("hide");
   const { style } = document.getElementById("app")!;
   style.visibility = "hidden"; // or the sign-in would be seen in the new size
-  await toFrameSize(); // the frame, which shows the window, is drawn at its own size only
-  await router.push(FRAME);
-  style.visibility = "";
+  try {
+    await toFrameSize(); // the frame, which shows the window, is drawn at its own size only
+    await router.push(FRAME);
+  } finally {
+    style.visibility = "";
+  }
   return true;
 }
 
