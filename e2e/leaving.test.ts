@@ -1,12 +1,14 @@
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
-import { startApp } from "./app.ts";
+import { expect, onTestFinished, test } from "vitest";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { organisationIn, startApp } from "./app.ts";
 import { createGroup, recordOf } from "./chatting.ts";
 import { hasKeys, open, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose, forgetSizeHints, listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { hold, press } from "./input.ts";
+import { onlyPageIn } from "./foreignPages.ts";
+import { click, hold, press } from "./input.ts";
 import { button, conversationsShow, dialogPage, openSettings, signIn, signOut } from "./signIn.ts";
 import { signedIn, signedInBeside } from "./situations.ts";
 
@@ -56,6 +58,27 @@ test("an unpublished group notice is restored after quitting", async () => {
   await again.keyboard.press("Escape");
   await again.getByRole("button", { name: "退出" }).click();
   await eventually(async () => expect((await listWindows()).map(({ title }) => title)).not.toContain("群公告"));
+});
+
+test("what somebody writes in a document right before quitting is kept to the last letter", async () => {
+  const { app, page } = await signedIn();
+  await ask(page, "cabora/createNotaro");
+  const document = onlyPageIn(await pageOf(app, "未命名文档"));
+  await eventually(async () => {
+    const place = await document.read(`(({ x, y }) => [screenX + x + 9, screenY + outerHeight - innerHeight + y + 9])(
+      document.querySelector("textarea").getBoundingClientRect())`);
+    const [x, y] = place as [number, number];
+    await click({ x, y });
+    expect(await document.read(`String(document.activeElement.matches("textarea") && document.hasFocus())`)).toBe(
+      "true",
+    );
+  });
+  const text = "until the very last letter";
+  await press(...text, "Control+q");
+  expect(await app.ended()).toBe(0);
+  const stored = openOrganisation(organisationIn(app.dataDir));
+  onTestFinished(() => stored.close());
+  expect(stored.rows`SELECT text FROM unsaved_texts`).toEqual([{ text }]);
 });
 
 test("quitting and signing out ask first if written text would be lost, and can be cancelled", async () => {

@@ -46,6 +46,9 @@ const LOCAL_NETWORK = ["loopback-network", "local-network", "local-network-acces
 const TOOLS_BOUNDS = { x: 80, y: 80, width: 1100, height: 760 };
 const SPARE_AFTER_MS = 1000;
 const KEEPS_WITHIN_MS = 500;
+const LEFT_WITHIN_MS = 2000;
+/** How long what a page has sent last may take after the page has gone. */
+const SENT_WITHIN_MS = 500;
 const TO_NOTHING = 0;
 const TO_COPY = 1;
 const SCRIPT_ENDS_WITHIN_MS = 10_000;
@@ -454,6 +457,14 @@ async function settle(question: number, answer: Promise<unknown>) {
   }
 }
 
+/** Resolves when the page has gone, which the browser sees to even if its scripts hang. */
+function leave(targetId: string): Promise<void> {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  devtools.on("Target.targetDestroyed", (gone) => gone.targetId === targetId && resolve());
+  devtools.send("Target.closeTarget", { targetId }).catch(ignore);
+  return promise;
+}
+
 const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown } = {
   open: async (id, ours, options, target) => {
     const opening = open(id, ours, options, target);
@@ -479,6 +490,11 @@ const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown
   saveDownload: (guid, place) => downloads.save(guid, place),
   takeKeys: (ours) => regions.takeKeys(ours),
   quit: async () => {
+    // A browser that ends drops what its pages send while they are left, such as the last letters of a text. By now
+    // nobody sees them any more.
+    const left = [...views.values()].flatMap(({ page }) => (page ? leave(page.target) : []));
+    await Promise.race([Promise.all(left), sleep(LEFT_WITHIN_MS)]);
+    if (left.length > 0) await sleep(SENT_WITHIN_MS);
     devtools.send("Browser.close", {}).catch(ignore);
     const tooLong = setTimeout(() => browser.process.kill("SIGKILL"), 3000);
     await browser.exited;
