@@ -92,6 +92,8 @@ test("a long name leaves picture and time of a voice call in the middle, and a t
   const { x, width } = (await name.boundingBox())!;
   expect(x).toBeGreaterThanOrEqual(0);
   expect(x + width / 2).toBeCloseTo((await page.evaluate(() => innerWidth)) / 2, 0);
+  const text = (await name.getByText("很长的名字").last().boundingBox())!;
+  expect(text.x + text.width).toBeLessThanOrEqual(x + width + 1); // its end, with the dots, is to be seen
 
   const order = (what: string) => page.evaluate((name) => ipcInvoke("invoke_current_window", name as never), what);
   await order("minimize");
