@@ -356,13 +356,15 @@ test("tabs move into up to three windows of their own with their typed text, and
   await clickField(window, docs);
   await press("x");
   await expect.poll(() => docs.asked).toContain("POST /typed x");
-  await button(window, "在独立窗口打开").dblclick(); // the second click must not bring the page back
+  // The second click must neither bring the page back nor move the next tab.
+  await button(window, "在独立窗口打开").dblclick({ delay: 200 });
   await expect.poll(() => tabs(window)).toHaveLength(3);
   const moved = await eventually(() => pageOf(app, "/d"));
   await clickField(moved, docs);
   await press("y");
   await expect.poll(() => docs.asked).toContain("POST /typed xy");
   expect(docs.asked.filter((asked) => asked === "/d")).toHaveLength(1);
+  expect(await tabs(window)).toHaveLength(3);
 
   await button(window, "在独立窗口打开").click();
   await expect.poll(() => tabs(window)).toHaveLength(2);
