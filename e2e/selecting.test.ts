@@ -260,7 +260,9 @@ test("messages that are selected or ticked stay under the pointer while others c
   await sayMany(chen, "后来的", 3);
   await comes("后来的 3");
   expect(await place()).toBe(from);
-  await page.getByRole("button", { name: "3条新信息" }).waitFor();
+  await page.getByRole("button", { name: "3条新信息" }).click();
+  await messages(page).getByText("后来的 3").waitFor();
+  expect(await selected(page)).toEqual(["新来的 6"]);
   await inStore(page, "setShowMultiSelectCheckbox", false);
   await staysAtEnd(page);
   const unread = async () => (await recordOf(page, TOGETHER)).unreadCount;
