@@ -32,13 +32,17 @@ export function useScroller(
   const wantedId = ref<MessageId>();
   /** Rows came at the end while others were in use. The view follows afterwards. */
   const isBehind = ref(false);
-  let last = { offset: 0, range: 0 };
+  let last: ReturnType<typeof measure> = { offset: 0, range: 0, row: undefined };
   /** The latest rows that were added above, and the position before that. */
   let addition = { height: 0, from: 0, at: Number.NEGATIVE_INFINITY };
 
   /** Nothing while the view is in a hidden tab, where its size and position are 0. */
   const shown = () => (element.value?.clientHeight ? element.value : undefined);
-  const measure = (view: HTMLElement) => ({ offset: view.scrollTop, range: view.scrollHeight - view.clientHeight });
+  const measure = (view: HTMLElement) => ({
+    offset: view.scrollTop,
+    range: view.scrollHeight - view.clientHeight,
+    row: rows().at(-1),
+  });
 
   function moveTo(view: HTMLElement, offset: number): void {
     view.scrollTop = offset;
@@ -71,9 +75,10 @@ export function useScroller(
     // others were added.
     const isByHand = push.isOn() || (moved !== 0 && isHeld());
     const isEndMoved = (grown !== 0 || isBehind.value) && !isByHand;
+    const isEndNew = isBehind.value || now.row !== last.row; // otherwise rows were added above
     last = now;
     if (isAtEnd.value && isEndMoved && distanceToEnd(view) > 0) {
-      isBehind.value = isInUse();
+      isBehind.value = isEndNew && isInUse();
       if (isBehind.value) return moved;
       moveTo(view, now.range);
     }
