@@ -226,6 +226,27 @@ test("whoever signs in next pastes only the words of what was copied before", as
   await eventually(async () => expect(await textIn(page)).toBe("南门停车场"));
 });
 
+test("a double click copies a word, also to replace what is selected in the text box, and a click with Shift goes on from there", async () => {
+  const { page, cards } = await read([text({ text: "budget for March is 48,200 yuan" })]);
+  const { x, y, width, height } = (await cards[0]!.boundingBox())!;
+  const at = (part: number) => [x + width * part, y + height / 2] as const;
+  const boxHasKeys = () => boxOf(page).and(page.locator(":focus")).waitFor();
+  await boxOf(page).fill("关于");
+  await page.keyboard.press("Control+A");
+  await page.mouse.click(...at(0.15));
+  await boxHasKeys();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await page.keyboard.press("Control+C");
+  await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toBe("budget"));
+  await boxHasKeys();
+  await page.keyboard.down("Shift");
+  await page.mouse.click(...at(0.9));
+  await page.keyboard.up("Shift");
+  await page.keyboard.press("Control+C");
+  await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toMatch(/^budget for March is 48,200 /));
+});
+
 test("other programs get selected text without markup; pasted in the client it has its faces again", async () => {
   const { page, cards } = await read([text({ text: "辛苦了" }, { emotion: "[微笑]" })]);
   const [card] = cards as [(typeof cards)[0]];

@@ -31,22 +31,29 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** The list that had the focus before the click, until something is written. */
   let listLeft: HTMLElement | undefined;
+  /** Selects the copied words again, from which a click with Shift goes on. */
+  let selectAgain: (() => void) | undefined;
   /** The list that was passed a key, until the key is released. */
   let listWithKeyDown: HTMLElement | undefined;
 
   function forget(): void {
     listLeft = undefined;
+    selectAgain = undefined;
     released = null;
     clearTimeout(timer);
   }
 
-  function mousePressed({ target }: MouseEvent): void {
-    const left = listLeft;
+  function mousePressed({ target, shiftKey, detail }: MouseEvent): void {
+    const [left, goOn] = [listLeft, selectAgain];
     forget();
     isLedByPointer = true;
     clicked = target instanceof Element ? (target.closest(LISTS) ?? target) : null;
     // A menu takes the pointer over, so the page does not hear that the button is released.
-    if (clicked && clicked === left) listLeft = left;
+    if (!clicked || clicked !== left) return;
+    listLeft = left;
+    if (shiftKey) goOn?.();
+    // The first click has led back to the text box. While text is selected there, the browser selects no word here.
+    else if (detail === 2) getSelection()?.removeAllRanges();
   }
 
   /** Selected text, dialogs and buttons keep the focus. */
@@ -126,12 +133,14 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
 
   /** Selected text keeps the focus only until it is copied, because an input method would miss the next letter. */
   function copied(): void {
-    const from = document.activeElement;
-    if (!from || !isFree(from) || !isInSight() || getSelection()?.isCollapsed !== false) return;
+    const [from, selection] = [document.activeElement, getSelection()];
+    if (!from || !isFree(from) || !isInSight() || selection?.isCollapsed !== false) return;
+    const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
     // The text is read from the selection during this event, and the selection ends with the focus.
     setTimeout(() => {
       focus();
       listLeft = from.closest<HTMLElement>(LISTS) ?? undefined;
+      selectAgain = () => selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset);
     });
   }
 
