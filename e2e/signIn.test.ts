@@ -98,21 +98,27 @@ test("the first sign-in by keyboard, where Enter during the composition of a wor
   expect(traces(app)).not.toContain(PASSWORD);
 });
 
-test("whoever writes in another program during an automatic sign-in goes on there", async () => {
-  const { page } = await signedIn();
-  await ask(page, "debug/disturb", { command: "profile/login", delayMs: 3000 });
-  await page.evaluate(() => {
-    history.replaceState(null, "", "#/"); // the page begins anew, as at a start
-    void ipcInvoke("invoke_current_window", "reload");
-  });
-  await expectSize(SIGN_IN);
-  const { id } = await foreignWindow({ title: "Notes", colour: 0xffffff, bounds: { x: 0, y: 0, ...FRAME } });
-  await eventually(async () => expect(await focusedWindow()).toBe(id));
+test.each(["an automatic sign-in", "a sign-in with a password"])(
+  "whoever writes in another program during %s goes on there",
+  async (way) => {
+    const isAutomatic = way === "an automatic sign-in";
+    const { page } = await (isAutomatic ? signedIn() : atSignIn());
+    await ask(page, "debug/disturb", { command: "profile/login", delayMs: 3000 });
+    if (isAutomatic)
+      await page.evaluate(() => {
+        history.replaceState(null, "", "#/"); // the page begins anew, as at a start
+        void ipcInvoke("invoke_current_window", "reload");
+      });
+    else await signIn(page, "linxiaoyu");
+    await expectSize(SIGN_IN);
+    const { id } = await foreignWindow({ title: "Notes", colour: 0xffffff, bounds: { x: 0, y: 0, ...FRAME } });
+    await eventually(async () => expect(await focusedWindow()).toBe(id));
 
-  await conversationsShow(page);
-  await eventually(async () => expect((await theWindow("Kelvo")).bounds).toMatchObject(FRAME));
-  expect([await focusedWindow(), await titlesByHeight()]).toEqual([id, ["Kelvo", "Notes"]]);
-});
+    await conversationsShow(page);
+    await eventually(async () => expect((await theWindow("Kelvo")).bounds).toMatchObject(FRAME));
+    expect([await focusedWindow(), await titlesByHeight()]).toEqual([id, ["Kelvo", "Notes"]]);
+  },
+);
 
 test("a restart signs in automatically unless the person has signed out, and the next one finds no data", async () => {
   const { app, page: first } = await atSignIn();

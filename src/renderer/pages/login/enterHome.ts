@@ -17,10 +17,10 @@ const FRAME = "/home/message";
 export const loadFrame = (router: Router) => loadRouteLocation(router.resolve(FRAME));
 
 /**
- * Opens the main frame after a sign-in, which is automatic where the last session goes on. False when the person's record
- * cannot be read or the session has ended.
+ * Opens the main frame after a sign-in, which may have been confirmed on a phone. False when the person's record cannot
+ * be read or the session has ended.
  */
-export async function enterHome(router: Router, userId: UserId, isAutomatic: boolean): Promise<boolean> {
+export async function enterHome(router: Router, userId: UserId, isByPhone: boolean): Promise<boolean> {
   const frame = loadFrame(router);
   const store = useUser();
   const source = UserQuerySource.kLOGIN;
@@ -47,10 +47,9 @@ export async function enterHome(router: Router, userId: UserId, isAutomatic: boo
     return false;
   }
   performance.mark("FP-start");
-  // A window with the keys stays, or what somebody writes ahead would go to the program behind it. Whoever has signed in
-  // elsewhere, such as on a phone, gets it in front. During an automatic sign-in somebody may write in another program.
-  const isElsewhere = (await ipcGetGlobalAttr("isMainFocused")) === false;
-  if (isElsewhere && !isAutomatic) await ipcInvokeCurrentWindow("hide");
+  // The window stays where it is. If it were hidden, what somebody writes ahead would go to the program behind it, and a
+  // window that is shown takes the keys from another program. Only whoever comes back from a phone gets it in front.
+  if (isByPhone && (await ipcGetGlobalAttr("isMainFocused")) === false) await ipcInvokeCurrentWindow("hide");
   const { style } = document.getElementById("app")!;
   style.visibility = "hidden"; // or the sign-in would be seen in the new size
   try {

@@ -37,9 +37,9 @@ export function formWork(page: { isLogining: boolean; errMsg: string }, router: 
   }
 
   /** Answers false when the person cannot enter; the form shows why. */
-  async function enter(userId: UserId | undefined, isAutomatic = false): Promise<boolean> {
+  async function enter(userId: UserId | undefined, isByPhone = false): Promise<boolean> {
     page.isLogining = true;
-    if (userId && (await enterHome(router, userId, isAutomatic).catch((cause) => error(`[enterHome] ${cause}`))))
+    if (userId && (await enterHome(router, userId, isByPhone).catch((cause) => error(`[enterHome] ${cause}`))))
       return true;
     request("profile/logout"); // otherwise colleagues would see the person as online
     page.isLogining = false;

@@ -124,7 +124,7 @@ export function signInOutcome(page: LoginState, { router, enter, showForms }: Wa
   }
 
   async function afterLoginSuccess(userId: UserId | undefined): Promise<void> {
-    if (await enter(userId, page.type === "autoLogin")) return;
+    if (await enter(userId, page.type === "qrcodeLogin")) return;
     if (page.type === "corpList") page.type = "phoneLogin";
     if (page.type === "autoLogin") showForms();
   }
