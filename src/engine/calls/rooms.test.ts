@@ -1,5 +1,5 @@
 import { DatabaseSync } from "node:sqlite";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { Invitation } from "../../bridge/commands/calls.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { MediaHolder, MediaOrder, RemoteOperation } from "../../bridge/media.ts";
@@ -607,6 +607,22 @@ test("people who have switched remote help off are not asked, and the other side
   await vi.waitFor(() => expect(said()).toMatchObject([{ recordType: 3, word: "对方未开启远程协助" }]));
   expect(chen.heard("voip/invite")).toEqual([]);
   await chen.ask("profile/setOpenRemoteAssist", { isOpen: true });
+});
+
+test("where calls are switched off, remote help still works: it has a switch of its own", async () => {
+  const file = openOrganisation(organisation.file);
+  const allowCalls = (value: string) =>
+    file.commit((change) => change.run`UPDATE policies SET value = ${value} WHERE key = 'allowsCalls'`);
+  onTestFinished(() => {
+    allowCalls("true");
+    file.close();
+  });
+  allowCalls("false");
+  const userIds = [lin.userId, chen.userId];
+  const given = { conversationId: chatOf(lin, chen), userIds, voipType: 0 as const, roomId: 0 as const };
+  expect((await lin.ask("voip/createVoipRoom", given)).code).not.toBe(0);
+  const roomId = await call(lin, [chen], 2);
+  expect((await enter(chen, roomId, { isOpenVideo: false })).code).toBe(0);
 });
 
 test.each([
