@@ -150,7 +150,9 @@ test("editing a message again restores its faces and mentions, and quoting menti
     { atUserId: "7" as UserId, atUserName: "安" },
   ];
   expect(plainTextOf(of(...piecesOfText(said)))).toBe("你好[微笑]@安 ");
-  expect(plainTextOf(of(...piecesOfText([...said, { text: " 请看" }])))).toBe("你好[微笑]@安 请看");
+  for (const text of [" 请看", "请看"]) {
+    expect(plainTextOf(of(...piecesOfText([...said, { text }])))).toBe(`你好[微笑]@安${text}`);
+  }
   const quoted = quotation([...said, { text: '<a href="https://a.example">见</a><br>' }], { isTagged: true });
   expect(quoted.some(({ insert }) => typeof insert !== "string" && "atBlot" in insert)).toBe(false);
   expect(plainTextOf(of(...quoted))).toBe("“你好[微笑]@安 见[https://a.example]\n”\n------\n");

@@ -15,11 +15,13 @@ export function piecesOfText(items: readonly RichTextItem[], { isTagged = false 
     // An unknown face is left out.
     if ("emotion" in item) return [faceNamed(item.emotion) ?? []].flat();
     const mention = mentionPiece(item.atUserId, item.atUserName ?? "");
-    return isApart(items[at + 1]) ? [mention] : [mention, { insert: " " }];
+    // Text stays as it was written: a message shows it apart from the mention in any case.
+    const next = items[at + 1];
+    return next && "text" in next ? [mention] : [mention, { insert: " " }];
   });
 }
 
-/** Whether the text behind a mention begins with a blank: another one would be added each time it is written again. */
+/** Whether the text behind a mention begins with a blank. */
 const isApart = (next: RichTextItem | undefined): boolean =>
   next !== undefined && "text" in next && /^\s/.test(next.text);
 
