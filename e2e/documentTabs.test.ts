@@ -91,7 +91,7 @@ test("unsaved text follows its writer from tab to tab, and none is lost of who w
 
   // Here the answer comes too late: the person writes already.
   await first.run(`{
-    const ask = fetch;
+    window.ask = fetch;
     window.fetch = (address, options) => (String(address).includes("/state") ? new Promise(() => {}) : ask(address, options));
   }`);
   await first.goTo();
@@ -102,6 +102,10 @@ test("unsaved text follows its writer from tab to tab, and none is lost of who w
   await first.shows("#notice", "已保存");
   const saved = stored.row<{ version: number }>`SELECT version FROM documents WHERE id = ${id}`!;
   expect(versionOf(stored, id, saved.version)?.text).toMatch(/^one /);
+  // What was saved stays in sight of whoever comes back to it.
+  await first.run("window.fetch = ask");
+  for (const tab of [second, first, second, first]) await tab.goTo();
+  expect(await first.text()).toMatch(/^one /);
   for (const tab of tabs) await tab.close();
   const last = await newTab();
   await last.shows("textarea", "three two");

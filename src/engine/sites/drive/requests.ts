@@ -7,6 +7,7 @@ import { askForDocument } from "../../drive/applications.ts";
 import {
   forgetUnsaved,
   keepUnsaved,
+  markNow,
   nameDocument,
   openDocument,
   saveDocument,
@@ -53,7 +54,8 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
     case "save": {
       const saved = saveDocument(organisation, person, docId, written, line);
       const parts = savedParts({ organisation }, openDocument(organisation, person, docId)!);
-      return { headers: { "Content-Type": "application/json" }, body: JSON.stringify({ ...saved, parts }) };
+      const elsewhere = markNow(organisation, person, docId, "");
+      return { headers: { "Content-Type": "application/json" }, body: JSON.stringify({ ...saved, parts, elsewhere }) };
     }
     case "name":
       nameDocument(organisation, person, docId, given("title"));

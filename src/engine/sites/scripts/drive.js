@@ -138,6 +138,8 @@ const newLine = (from = "") => ({ page: crypto.randomUUID(), step: 0, from });
 let line = newLine(editor?.dataset.kept);
 /** Names the unsaved text here that the site has. */
 let mark = line.from;
+/** Names the one of another page that was there when this one was saved. It does not take the place of what was saved. */
+let markElsewhere = "";
 
 /** The text of the version that the page shows. Undefined while it shows text that was restored. */
 let savedText = title && !mark ? textNow("defaultValue") : undefined;
@@ -226,7 +228,8 @@ function save() {
     const answer = await post(written("save", text));
     if (saving?.isDone === isDone) saving = undefined;
     if (!answer) return false;
-    const { overtaken, ...saved } = JSON.parse(answer.text);
+    const { overtaken, elsewhere, ...saved } = JSON.parse(answer.text);
+    markElsewhere = elsewhere;
     show(saved, text);
     // The person may have typed more meanwhile.
     const isWhole = textNow() === text;
@@ -311,7 +314,7 @@ const isUntouched = () => Boolean(editor) && !saving && !isChanged() && !isSelec
 /** Whether the person may have written in another page of the document, and nothing here since. */
 const isBack = () =>
   Boolean(title) && !document.hidden && !isWriting && !saving && aloneSince === undefined && !isSelecting();
-const markShown = () => (isChanged() ? mark : "");
+const markShown = () => (isChanged() ? mark : markElsewhere);
 
 /**
  * Shows a newer version, and says so if its writer had not read the one that was here. The cursor stays between the same
@@ -367,6 +370,7 @@ async function look() {
     if (isKept) return location.reload();
   } else if (now?.written && isBack() && markAsked === markShown()) {
     mark = now.written.kept;
+    markElsewhere = "";
     line = newLine(mark);
     say("");
     follow(now.written);
