@@ -18,8 +18,7 @@ const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "Con
  * Lets people write after a click beside the text box, by giving it the focus when the click ends, or when the dialog,
  * card or window closes that it has opened. It cannot wait for the first letter, because an input method would miss that
  * one. Keys that the messages or members use are passed back to them, until the text box gets the focus in another way:
- * then the returned function has to be called. A card keeps the focus and opens by keys, unless somebody has only looked
- * at it in the middle of a sentence.
+ * then the returned function has to be called. Space and Enter open a card that was clicked until something is written.
  */
 export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWriting: () => boolean): () => void {
   /** The list, or the element outside of them, on which a mouse button is held. */
@@ -31,6 +30,8 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** The list that had the focus before the click, until something is written. */
   let listLeft: HTMLElement | undefined;
+  /** The part of a card in it that had the focus itself. */
+  let cardLeft: HTMLElement | undefined;
   /** Selects the copied words again, from which a click with Shift goes on. */
   let selectAgain: (() => void) | undefined;
   /** The list that was passed a key, until the key is released. */
@@ -38,6 +39,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
 
   function forget(): void {
     listLeft = undefined;
+    cardLeft = undefined;
     selectAgain = undefined;
     released = null;
     clearTimeout(timer);
@@ -59,19 +61,23 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
   /** Selected text, dialogs and buttons keep the focus. */
   function focusTextBox(list: HTMLElement): void {
     if (!isInSight() || topDialog() || getSelection()?.isCollapsed === false) return;
-    const { activeElement } = document;
-    const isLeft = hasFocus(list) || (activeElement?.matches(IN_CARD) && isWriting());
-    if (!isLeft && !isTextBox(activeElement)) return;
+    const card = focusedCard();
+    if (!card && !hasFocus(list) && !isTextBox(document.activeElement)) return;
     focus();
     listLeft = list;
+    cardLeft = card;
   }
 
   /** For somebody whose clicks have left the focus with a button, or with nothing. */
   function leaveButton(): void {
     const { activeElement, body } = document;
     const isNowhere = activeElement === body && getSelection()?.isCollapsed !== false;
-    const isAtButton = activeElement?.matches(BUTTONS) && (isWriting() || !activeElement.matches(IN_CARD));
-    if (isLedByPointer && isInSight() && !topDialog() && (isNowhere || isAtButton)) focus();
+    if (!isLedByPointer || !isInSight() || topDialog() || !(isNowhere || activeElement?.matches(BUTTONS))) return;
+    const card = focusedCard();
+    focus();
+    if (!card) return;
+    listLeft = card.closest<HTMLElement>(LISTS) ?? undefined;
+    cardLeft = card;
   }
 
   /** Dialogs, cards and searches give the focus back to the button that has opened them. */
@@ -107,6 +113,13 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
     if (!list.dispatchEvent(again)) event.preventDefault();
   }
 
+  /** As the browser does it for a button that has the focus. */
+  function openCard(event: KeyboardEvent, card: HTMLElement): void {
+    event.preventDefault();
+    event.stopPropagation();
+    if (!event.repeat) card.click();
+  }
+
   function keyPressed(event: KeyboardEvent): void {
     // Arrow keys lead from message to message, and to the buttons in them. In a dialog or card Tab only leads to its
     // next field: what opened it was clicked all the same.
@@ -115,7 +128,9 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
     if (released && isTextBox(event.target)) clickEnded(); // on a busy page the key comes before the timer
     if (!listLeft || SILENT_KEYS.has(event.key)) return;
     const isText = isForInputMethod(event) || (event.key === " " && isWriting());
-    if (!isText && isTextBox(event.target) && isOfList(event, listLeft)) {
+    const isFromBox = !isText && isTextBox(event.target);
+    if (isFromBox && cardLeft?.isConnected && opens(event) && !isWriting()) openCard(event, cardLeft);
+    else if (isFromBox && isOfList(event, listLeft)) {
       listWithKeyDown = listLeft;
       handBack(event, listLeft, new KeyboardEvent(event.type, event));
     } else listLeft = undefined;
@@ -140,6 +155,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
     setTimeout(() => {
       focus();
       listLeft = from.closest<HTMLElement>(LISTS) ?? undefined;
+      cardLeft = undefined;
       selectAgain = () => selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset);
     });
   }
@@ -182,8 +198,19 @@ const isFree = (place: Element): boolean =>
   (place === document.body || place.closest(LISTS) !== null || place.matches(BUTTONS)) &&
   !place.matches("input, textarea, [contenteditable]");
 
+/** The part of a card that has the focus. */
+function focusedCard(): HTMLElement | undefined {
+  const { activeElement } = document;
+  return activeElement instanceof HTMLElement && activeElement.matches(IN_CARD) && isFree(activeElement)
+    ? activeElement
+    : undefined;
+}
+
 const isTextBox = (target: EventTarget | null): boolean =>
   target instanceof Element && target.matches("[role=textbox][aria-multiline]");
+
+const opens = ({ key, ctrlKey, altKey, metaKey, shiftKey }: KeyboardEvent): boolean =>
+  (key === " " || key === "Enter") && !ctrlKey && !altKey && !metaKey && !shiftKey;
 
 function isOfList(event: KeyboardEvent, list: HTMLElement): boolean {
   if (event.metaKey || (event.altKey && !list.matches(MEMBERS))) return false;
