@@ -4,10 +4,13 @@ test("a question that opens by itself waits for whoever has sent something by En
   vi.useFakeTimers();
   const page = new EventTarget();
   vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
+  vi.stubGlobal("Element", class {});
   const { pauseInWriting } = await import("./keyboard.ts");
   const asked = vi.fn();
   const press = () =>
-    page.dispatchEvent(Object.defineProperty(new Event("keydown"), "timeStamp", { value: performance.now() }));
+    page.dispatchEvent(
+      Object.defineProperties(new Event("keydown"), { key: { value: "a" }, timeStamp: { value: performance.now() } }),
+    );
 
   press();
   pauseInWriting().then(asked);
