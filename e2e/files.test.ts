@@ -85,7 +85,7 @@ async function watchBars(page: Page): Promise<() => Promise<number[]>> {
 }
 
 function expectGrowing(bars: number[]): void {
-  expect(bars.length).toBeGreaterThan(2);
+  expect(bars.length).toBeGreaterThan(1); // a calm machine copies it between the second and the third look
   expect(bars).toEqual(bars.toSorted((one, other) => one - other));
   expect(bars.at(-1)).toBeGreaterThan(50);
 }
