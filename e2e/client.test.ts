@@ -50,7 +50,7 @@ test("the hidden main window gets the engine's pushes", async () => {
   );
 });
 
-test("other windows get pushes only while they are visible, and frames of a call only in its window", async () => {
+test("a window in use gets every push, also while it is hidden, and frames of a call only if they are its own", async () => {
   const { app, page: main } = await withoutServer();
   const [id, page] = [await open(main, "showHistoryWin"), await pageOf(app, "消息管理器")];
   await theWindow("消息管理器");
@@ -67,9 +67,11 @@ test("other windows get pushes only while they are visible, and frames of a call
   await main.evaluate((id) => ipcSend("setVoipWinId", id), id);
   await frame();
   await push("test/end");
-  await eventually(async () => expect(await names(page)).toEqual(["test/shown", "voip/voipCaptureVideo"]));
+  await eventually(async () =>
+    expect(await names(page)).toEqual(["test/shown", "test/hidden", "voip/voipCaptureVideo", "test/end"]),
+  );
   await eventually(async () => expect(await names(main)).toEqual(["test/shown", "test/hidden", "test/end"]));
-  expect((await heard(page, PUSHES))[1]).toMatchObject([
+  expect((await heard(page, PUSHES))[2]).toMatchObject([
     { eventData: { data: { imageData: Uint8Array.of(9, 8, 7, 6) } } },
   ]);
 });

@@ -40,7 +40,7 @@ export function createWindowSenders(shell: Pick<Shell, "windows">, mainWindow: (
      * Windows that nobody has used yet get no pushes. The main window always does, because new windows begin with a copy
      * of its state.
      */
-    broadcastToVisibleWindows(push: AnyPush): void {
+    broadcastToOpenWindows(push: AnyPush): void {
       for (const missed of collections) missed.push(push);
       const mainId = mainWindow()?.id;
       sendToWindows(push, (window) => window.isVisible() || inUse.has(window) || window.id === mainId);

@@ -9,11 +9,11 @@ import { readShared, sharedKeys, sharedObject, writeShared } from "./sharedObjec
 
 /** Answers pages that read or call members of windows, displays and the shared object by name. */
 export function serveHostRequests(table: RequestTable, shell: Shell, mainWindow: () => ShellWindow | undefined): void {
-  const { broadcastToVisibleWindows } = createWindowSenders(shell, mainWindow);
+  const { broadcastToOpenWindows } = createWindowSenders(shell, mainWindow);
   const avatarAskers = new Set<WindowId>();
 
   table.answer({
-    "ipc-channel-main-2-renderers": (_, push) => broadcastToVisibleWindows(push),
+    "ipc-channel-main-2-renderers": (_, push) => broadcastToOpenWindows(push),
     get_global_attribute: (_, path) => readShared(sharedKeys(path)),
     set_global_attribute: (_, path, value) => writeShared(sharedKeys(path), value),
 

@@ -17,10 +17,7 @@ const CALL_EVENTS = new Map<string, CallWindow[]>([
 export type NativeBridge = ReturnType<typeof createNativeBridge>;
 
 /** Connects pages and engine: commands go one way, pushes the other. */
-export function createNativeBridge(
-  engine: EngineLibrary,
-  { broadcastToVisibleWindows, sendToWindowId }: WindowSenders,
-) {
+export function createNativeBridge(engine: EngineLibrary, { broadcastToOpenWindows, sendToWindowId }: WindowSenders) {
   const callWindows = { voip: 0, voipInvite: 0, meeting: 0, beRemote: 0, remoteCalling: 0, remote: 0 };
   const commandListeners = new Map<Command, CommandListener<Command>>();
   let pushCount = 0;
@@ -59,7 +56,7 @@ export function createNativeBridge(
     const numbered = { ...event, pushSeq: ++pushCount };
     const targets = event.eventName === "media/order" ? [event.eventData.holder] : CALL_EVENTS.get(event.eventName);
     if (targets) for (const target of targets) sendToWindowId(callWindows[target], numbered);
-    else broadcastToVisibleWindows(numbered);
+    else broadcastToOpenWindows(numbered);
   }
 
   /** Answers pages and forwards the engine's events. To be called once. */

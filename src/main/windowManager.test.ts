@@ -418,9 +418,9 @@ test("if a window cannot open, its callers are told, and it can be opened again"
 });
 
 test("a window gets all pushes that come after it was given its state, also while it is hidden", async () => {
-  const { broadcastToVisibleWindows } = createWindowSenders({ windows: () => windows }, () => main);
+  const { broadcastToOpenWindows } = createWindowSenders({ windows: () => windows }, () => main);
   const tell = (key: string) =>
-    broadcastToVisibleWindows({ eventName: "corpConfig/updateKey", eventData: { key, data: 1 } });
+    broadcastToOpenWindows({ eventName: "corpConfig/updateKey", eventData: { key, data: 1 } });
   tell("in the state");
   const window = windowOf(await open("showAboutWin"));
   tell("while it opens");
