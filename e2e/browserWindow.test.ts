@@ -289,8 +289,14 @@ test("a page with unsaved input asks before it closes, however the person closes
 });
 
 test("a link that is opened during the question about other tabs stays when those are closed", async () => {
-  const docs = await site({ "/a": page("A", ASKING_FIELD), "/b": page("B"), "/c": page("C"), "/clicked": "" });
-  const { app, open } = await withLinks(docs, "/a", "/b", "/c");
+  const docs = await site({
+    "/a": page("A", ASKING_FIELD),
+    "/b": page("B"),
+    "/c": page("C"),
+    "/d": page("D"),
+    "/clicked": "",
+  });
+  const { app, open } = await withLinks(docs, "/a", "/b", "/c", "/d");
   await open(0);
   const window = await eventually(() => pageOf(app, "/a"));
   await clickField(window, docs);
@@ -300,10 +306,10 @@ test("a link that is opened during the question about other tabs stays when thos
   await window.getByRole("tab", { name: "/c" }).click({ button: "right" });
   await choose(app, "关闭其他标签页");
   await window.getByRole("dialog").waitFor();
-  await open(1);
-  await expect.poll(() => tabs(window)).toEqual(["/a", "/b", "/c", "/b"]);
+  await open(3);
+  await expect.poll(() => tabs(window)).toEqual(["/a", "/b", "/c", "/d"]);
   await window.getByRole("dialog").getByRole("button", { name: "确定" }).click();
-  await expect.poll(() => tabs(window)).toEqual(["/c", "/b"]);
+  await expect.poll(() => tabs(window)).toEqual(["/c", "/d"]);
 });
 
 test("quitting or signing out asks for pages with unsaved input", async () => {
