@@ -39,6 +39,9 @@ test("pictures that were shown before are available at once, also the sender's o
   const messages = [{ url: "a" }, { url: "b" }, { path: "/own" }, { path: "/own", ...HUGE }];
   const shown = messages.map((message) => knownPicture(message).imageLocalPath);
   expect(shown).toEqual(["file:///a", undefined, "file:///own", undefined]);
+
+  await findPicture({ url: "a" }, true); // the browser could not show the picture itself
+  expect(knownPicture({ url: "a" }).imageLocalPath).toBe("file:///small");
 });
 
 const { LINK, VIDEO, APPNEWS, kContentEmergency } = ContentType;

@@ -55,7 +55,8 @@ export function knownPicture(message: Picture): Paths {
   const address = addressOfPicture(message);
   const own = address ? undefined : fileInLocal(message.path);
   const full = own ?? fileCache.getImage(address);
-  const small = needsThumbnail(message) ? fileCache.getImage(address, true) : full;
+  // A smaller copy may also have been made because the browser could not show the picture itself.
+  const small = fileCache.getImage(address, true) ?? (needsThumbnail(message) ? undefined : full);
   const shown = small ?? (isFitToShow(message) ? own : undefined);
   return { ...(shown && { imageLocalPath: shown }), ...(full && { fileLocalPath: full }) };
 }
