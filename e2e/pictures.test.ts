@@ -15,7 +15,7 @@ import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { press } from "./input.ts";
 import { program } from "./programs.ts";
-import { boxOf } from "./writing.ts";
+import { boxOf, textIn } from "./writing.ts";
 import { draw, picture, read, shows, type Written } from "./written.ts";
 
 const VIEWER = "图片预览";
@@ -125,7 +125,7 @@ test("a picture of 20,000 by 20,000 pixels is shown, also if the message gives a
   await boxOf(page).fill("still there");
 });
 
-test("a picture can be opened and closed by keyboard, and has the focus again", async () => {
+test("a clicked picture can be opened and closed by keyboard, until one writes from the first letter", async () => {
   const { app, page, cards } = await read([picture("a.png", await png(200, 50))]);
   await shows(cards[0]!, 200);
   await cards[0]!.click();
@@ -137,8 +137,12 @@ test("a picture can be opened and closed by keyboard, and has the focus again", 
     await hasKeys(viewer);
     await press("Escape");
     await eventually(async () => expect(await titles()).not.toContain(VIEWER));
-    await page.waitForFunction(() => document.hasFocus() && document.activeElement?.matches(".picture"));
   }
+  // The text box has had the keys since the click, because an input method would miss the letter that leads there.
+  await hasKeys(page);
+  expect(await boxOf(page).evaluate((box) => box.matches(":focus"))).toBe(true);
+  await press(..."ok");
+  await eventually(async () => expect(await textIn(page)).toBe("ok"));
 });
 
 test("a picture can be copied, saved, kept and loaded again, and says if it is missing", async () => {

@@ -268,25 +268,3 @@ test.each<[string, string, Use]>([
   await press(..." how are you");
   await eventually(async () => expect(await textIn(page)).toBe("first how are you"));
 });
-
-test("after a look at a picture one writes from the first letter; until then Enter and space open it again", async () => {
-  const { app, page } = await signedIn();
-  const box = await open(page, "文件传输助手");
-  await hasKeys(page);
-  const picture = messages(page).locator(".picture").last();
-  await picture.dblclick();
-  for (const key of ["Enter", " "]) {
-    const viewer = await pageOf(app, "图片预览");
-    await hasKeys(viewer);
-    await press("Escape");
-    await hasKeys(page);
-    await eventually(async () => expect(await box.evaluate((box) => box.matches(":focus"))).toBe(true));
-    await press(key);
-  }
-  const viewer = await pageOf(app, "图片预览");
-  await hasKeys(viewer);
-  await press("Escape");
-  await hasKeys(page);
-  await press(..."ok");
-  await eventually(async () => expect(await textIn(page)).toBe("ok"));
-});
