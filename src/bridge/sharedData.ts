@@ -60,8 +60,8 @@ export interface SharedData {
     fromConvId: ConversationId | null;
     isFileExpired: boolean;
   };
-  /** The message that was copied last, and by whom. The clipboard holds its key. */
-  copied: { key: string; message: PageMessage; by: UserId } | null;
+  /** The message that was copied last, until the session ends. The clipboard holds its key. */
+  copied: { key: string; message: PageMessage } | null;
   key_screenshot: string;
 
   /** Whoever had signed in when the client started again for them, until they are back. */

@@ -14,7 +14,6 @@ import { addressOf } from "../lib/messageAccess/opening.ts";
 import { t } from "../lib/translator.ts";
 import { marksOfWords, putWords } from "./selectedWords.ts";
 import { asOne } from "./severalMessages.ts";
-import { currentViewer } from "./viewer.ts";
 import { voiceTextOf } from "./voiceTexts.ts";
 
 /*
@@ -30,21 +29,13 @@ export const COPY_MARK = "application/x-kelvo-copy";
  * clipboard until this one does.
  */
 export function markOf(message: PageMessage, key: string = crypto.randomUUID()): Record<string, string> {
-  ipcSetGlobalAttr("copied", { key, message, by: writer() }).catch((cause) => error(`[copying] ${cause}`));
+  ipcSetGlobalAttr("copied", { key, message }).catch((cause) => error(`[copying] ${cause}`));
   return { [COPY_MARK]: key };
-}
-
-const writer = () => currentViewer().user.userId!;
-
-/** The last copied message. Whoever signs in next gets only what is on the clipboard for everybody. */
-async function lastCopied() {
-  const copied = await ipcGetGlobalAttr("copied");
-  return copied?.by === writer() ? copied : undefined;
 }
 
 /** The message that was copied. Nothing when another client has copied it, or this one before its last start. */
 export async function copiedMessage(key: string): Promise<PageMessage | undefined> {
-  const copied = await lastCopied();
+  const copied = await ipcGetGlobalAttr("copied");
   return copied?.key === key ? copied.message : undefined;
 }
 
@@ -63,7 +54,7 @@ export async function copyAhead(message: PageMessage, name: string): Promise<str
  * file since means what it has become, and not what the message has brought.
  */
 export async function copiedWithFile(file: File): Promise<PageMessage | undefined> {
-  const [path, copied] = await Promise.all([pathOfFile(file), lastCopied()]);
+  const [path, copied] = await Promise.all([pathOfFile(file), ipcGetGlobalAttr("copied")]);
   const own = copied && relativeToAbsolute(getFileLocalPathFromMsg(copied.message) ?? "");
   if (!copied || !path || path !== own) return undefined;
   return (await presentFile(copied.message, true)) === path ? copied.message : undefined;

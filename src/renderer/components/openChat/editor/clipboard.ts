@@ -1,4 +1,3 @@
-import type { UserId } from "../../../../bridge/ids.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { type Content, openEmbed, type Piece, plainTextOf } from "../../../lib/content/content.ts";
@@ -10,7 +9,6 @@ import { getFileLocalPathFromMsg } from "../../../lib/message/files.ts";
 import { withoutRecalled } from "../../../lib/messageAccess/recalled.ts";
 import { COPY_MARK, copiedMessage, copiedWithFile } from "../../../store/copying.ts";
 import { hasFaces } from "../../../store/selectedWords.ts";
-import { currentViewer } from "../../../store/viewer.ts";
 import type { Box } from "./box.ts";
 import { piecesOfDriveCard } from "./driveCards.ts";
 import { recordOf } from "./embedRecords.ts";
@@ -26,7 +24,6 @@ let copied: Copied | undefined;
 interface Copied {
   key: string;
   content: Content;
-  by: UserId | undefined;
 }
 
 type PasteActions = { insertSoon: InsertSoon } & Pick<
@@ -45,7 +42,7 @@ export function listenToClipboard(box: Box, { insertSoon, conversationNow, readF
     event.preventDefault();
     const range = quill.getSelection();
     if (!range?.length || !event.clipboardData) return;
-    copied = { key: crypto.randomUUID(), content: box.read(range), by: currentViewer().user.userId };
+    copied = { key: crypto.randomUUID(), content: box.read(range) };
     event.clipboardData.setData("text/plain", plainTextOf(copied.content));
     event.clipboardData.setData(COPY_MARK, copied.key);
     // After this event, because the browser then writes its own data to the clipboard and would replace the file.
@@ -64,7 +61,7 @@ export function listenToClipboard(box: Box, { insertSoon, conversationNow, readF
     const key = given.getData(COPY_MARK);
     const driveCard = driveCardOf(given);
     const conversation = conversationNow();
-    if (copied && key === copied.key && copied.by === currentViewer().user.userId) box.insert(copied.content.ops);
+    if (copied && key === copied.key) box.insert(copied.content.ops);
     else if (key) insertSoon(() => whole(copiedMessage(key), rest));
     else if (driveCard) insertSoon(() => ofDrive(driveCard, rest));
     else if (!text && files.length === 1) insertSoon(() => whole(copiedWithFile(files[0]!), rest));
