@@ -69,13 +69,15 @@ export interface Region {
   hasKeys: boolean;
   /** Whether the page is told that it has the focus, whatever the window manager does with it. */
   isActive: boolean;
-  /** Whether the page gets the focus later: when it is visible, or when a dialog of ours has closed. */
+  /** Whether the page gets the focus later: when it is visible, a dialog of ours has closed, or our window has it. */
   awaitsKeys: boolean;
   /** Whether a dialog of ours is open, which keeps the focus. */
   isBarred: boolean;
   bounds: Bounds;
   isMapped: boolean;
 }
+
+const canTakeKeys = ({ page, isMapped, isBarred }: Region) => page !== undefined && isMapped && !isBarred;
 
 interface Listeners {
   keyPressed(region: Region, key: WindowKey): void;
@@ -299,21 +301,29 @@ export class Regions {
     this.#listeners.keyPressed(region, key);
   }
 
-  /** Gives the focus to a page without a click: at once, or as soon as the page is visible. */
+  /** Gives the focus to a page without a click: at once, or as soon as the page can have it. */
   turnTo(region: Region) {
-    region.awaitsKeys = !region.page || !region.isMapped || region.isBarred;
-    if (region.awaitsKeys) return;
+    region.awaitsKeys = true;
+    if (!canTakeKeys(region)) return;
     this.#x.GetInputFocus((_, found) => {
-      const lieInOurs = [...this.#regions.values()].filter(({ ours }) => ours === region.ours);
-      // The focus is not taken from other programs.
-      if (found && [region.ours, ...lieInOurs.map(({ page }) => page)].includes(found.focus)) this.giveKeys(region);
+      const lieInOurs = this.#regionsIn(region.ours);
+      // The focus is not taken from other programs. A window that has only just opened gets it a moment later.
+      const isInOurs = found && [region.ours, ...lieInOurs.map(({ page }) => page)].includes(found.focus);
+      if (isInOurs && region.awaitsKeys && canTakeKeys(region)) this.giveKeys(region);
     });
   }
 
   giveKeys(region: Region) {
     if (!region.page || !region.isMapped) return;
-    for (const other of this.#regions.values()) if (other.ours === region.ours) this.#setKeys(other, other === region);
+    for (const other of this.#regionsIn(region.ours)) {
+      other.awaitsKeys = false;
+      this.#setKeys(other, other === region);
+    }
     this.#x.SetInputFocus(region.page, TO_PARENT);
+  }
+
+  #regionsIn(window: XWindow): Region[] {
+    return [...this.#regions.values()].filter(({ ours }) => ours === window);
   }
 
   #setKeys(region: Region, hasKeys: boolean) {
@@ -329,7 +339,7 @@ export class Regions {
     if ((type !== EVENT.focusIn && type !== EVENT.focusOut) || detail === INSIDE || HELD.includes(mode)) return;
     if (type === EVENT.focusIn) this.#left.delete(wid);
     else this.#left.add(wid);
-    for (const region of this.#regions.values()) if (region.ours === wid) this.#activate(region);
+    for (const region of this.#regionsIn(wid)) this.#activate(region);
   }
 
   /**
@@ -345,8 +355,7 @@ export class Regions {
 
   /** Gives the focus back to our own page. */
   takeKeys(ours: XWindow) {
-    for (const region of this.#regions.values()) {
-      if (region.ours !== ours) continue;
+    for (const region of this.#regionsIn(ours)) {
       region.awaitsKeys &&= region.isBarred;
       this.#takeKeysOf(region);
     }
@@ -365,8 +374,10 @@ export class Regions {
     // The frame only gets the focus when its page has closed itself. With the frame it would be lost to all windows.
     const left = this.#regions.get(focused);
     if (left) this.#x.SetInputFocus(left.ours, TO_PARENT);
-    for (const region of this.#regions.values())
-      if (region.ours === focused && region.hasKeys && region.page) this.#x.SetInputFocus(region.page, TO_PARENT);
+    const inside = this.#regionsIn(focused);
+    const next =
+      inside.find((region) => region.awaitsKeys && canTakeKeys(region)) ?? inside.find((region) => region.hasKeys);
+    if (next) this.giveKeys(next);
   }
 
   /** Another page in the same window keeps the focus, or gets it as soon as it is visible. */
