@@ -108,8 +108,9 @@ test("half-written searches wait while their writer looks elsewhere, and nothing
   /** Moves the pointer over the suggestions and away from them. */
   const pass = async (offer: Locator) => {
     const { x, y } = await onScreen(offer);
-    for (const step of [0, 3, 6]) await movePointer({ x: x + step, y });
-    await manager.locator("[role=option][aria-selected=true]").and(offer).waitFor();
+    const passed = manager.locator("[role=option][aria-selected=true]").and(offer);
+    // A busy page hears several steps as one, and the first one only as the pointer's coming.
+    for (let step = 0; (await passed.count()) === 0; step = (step + 3) % 12) await movePointer({ x: x + step, y });
     await movePointer({ x: x + 600, y });
   };
   await press(..."v3");

@@ -513,9 +513,10 @@ test("that the other person is typing is shown at the end of the chat only", asy
   await types(1);
   const notice = page.getByText("对方正在输入...");
   await notice.waitFor();
-  await listOf(page).evaluate((view) => view.scrollBy(0, -30));
+  await listOf(page).hover();
+  await page.mouse.wheel(0, -30);
   await notice.waitFor({ state: "detached" });
-  await listOf(page).evaluate((view) => view.scrollBy(0, 1000));
+  await page.mouse.wheel(0, 1000);
   await notice.waitFor();
   await types(2);
   await page.getByText("对方正在讲话...").waitFor();
