@@ -105,6 +105,38 @@ test("files can be sorted in both directions, and a colleague's new and recalled
   await lists(ordered.toSpliced(20, 0, "新.txt").toSpliced(4, 1));
 });
 
+test("a file that a colleague sends leaves those in sight under the pointer", async () => {
+  const { app, page } = await signedIn();
+  const colleague = await colleagueOf(app);
+  const group = await createGroup(colleague, "还有文件");
+  const folder = makeFolder();
+  for (let at = 0; at < 30; at++) await send(colleague, group, `${at}.txt`, 10, folder);
+  const list = await openBar(page, group, "文件");
+  const places = [list, await openManager(app, "还有文件", "文件")];
+  const topsIn = (place: Locator) =>
+    place
+      .getByRole("option")
+      .evaluateAll((rows) => Object.fromEntries(rows.map((row) => [row.id, row.getBoundingClientRect().top])));
+
+  for (const place of places) {
+    await place.getByRole("listbox").hover();
+    await place.page().mouse.wheel(0, 250);
+    const scroller = place.locator(".scroller");
+    await eventually(async () => expect(await scroller.evaluate(({ scrollTop }) => scrollTop)).toBe(250));
+  }
+  const before = await Promise.all(places.map(topsIn));
+  await send(colleague, group, "新.txt", 10, folder);
+  for (const [at, place] of places.entries()) {
+    await place.getByTitle("新.txt").waitFor({ state: "attached" });
+    await eventually(async () => {
+      const now = await topsIn(place);
+      const stayed = Object.entries(before[at]!).filter(([id]) => id in now);
+      expect(stayed.length).toBeGreaterThan(5);
+      for (const [id, top] of stayed) expect(now[id]).toBe(top);
+    });
+  }
+});
+
 test("pictures and videos are grouped by day, and can be opened by keyboard", async () => {
   const film = readFileSync(join(import.meta.dirname, "../src/engine/message/videos/sunrise.webm"));
   const still = await draw(320, 180, "gold").png().toBuffer();
