@@ -107,6 +107,7 @@ test("a department's application is available to everybody below it, also to new
     change.run`INSERT INTO app_departments VALUES (${REPAIRS}, ${department})`;
     change.announce("appsChanged", {});
   });
+  await news(); // heard later, the event would find a list that is only tried below
   const agentId = String(3_000_000 + REPAIRS);
   const userList = ["nobody", "linxiaoyu", inside];
   const seen = async () => (await lin.ask("workbench/checkAgentUsersVisible", { userList, agentId })).data;
