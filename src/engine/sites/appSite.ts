@@ -6,12 +6,13 @@ import { freshPath } from "./addresses.ts";
 import { html, type Markup } from "./html.ts";
 import type { Visit } from "./visit.ts";
 
+const scriptNamed = (name: string) => html`<script type="module" src="${freshPath(`/scripts/${name}.js`)}"></script>`;
+
 /** For a page on which nobody writes: whoever comes back to it in the client sees what it shows by then. */
-export const lookingAgain = ({ form }: Visit): Markup | undefined =>
-  form ? undefined : html`<script type="module" src="/scripts/lookAgain.js"></script>`;
+export const lookingAgain = ({ form }: Visit): Markup | undefined => (form ? undefined : scriptNamed("lookAgain"));
 
 /** For a page with a form in which people write more than a word or two. */
-export const askingWhenLeft = html`<script type="module" src="/scripts/unsent.js"></script>`;
+export const askingWhenLeft = (): Markup => scriptNamed("unsent");
 
 /** Loads a script by which the page identifies itself to the client as this application. */
 export function scriptOf({ organisation, address }: Visit, app: AppId, name: string): Markup {

@@ -80,7 +80,7 @@ function publishing(visit: Visit, visitor: Visitor): Reply {
   <label>正文 <textarea name="text" required>${text}</textarea></label>
   <button>发布</button>
 </form>
-${askingWhenLeft}`;
+${askingWhenLeft()}`;
   return page(visit, "发布公告", content, visitor);
 }
 

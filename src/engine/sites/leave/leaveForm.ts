@@ -69,7 +69,7 @@ export function asking(visit: Visit, visitor: Visitor): Reply {
   <p class="note">由${superior.name}审批</p>
   <button>提交</button>
 </form>
-${askingWhenLeft}
+${askingWhenLeft()}
 ${scriptOf(visit, SampleApp.leave, "leaveForm")}`;
   return page(visit, "请假", content, visitor);
 }

@@ -92,9 +92,13 @@ document.addEventListener("dragstart", (event) => {
 
 // Asking for a document
 
-document.querySelector("form#asking")?.addEventListener("submit", async (event) => {
+const asking = document.querySelector("form#asking");
+const reason = asking?.elements.namedItem("reason");
+// Whoever comes to the suggested reason by Tab writes on behind it.
+reason?.setSelectionRange(reason.textLength, reason.textLength);
+asking?.addEventListener("submit", async (event) => {
   event.preventDefault();
-  if (await post({ do: "ask", reason: event.target.elements.namedItem("reason").value })) location.reload();
+  if (await post({ do: "ask", reason: reason.value })) location.reload();
 });
 
 // Editing. Unsaved changes are kept on the site, so they are still there when the page was closed.
