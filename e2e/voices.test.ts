@@ -91,15 +91,16 @@ test("the preview of a video does not move the messages, and the video opens in 
   await cards[0]!.getByText("00:06").waitFor();
   expect(await cards[0]!.locator("img").count()).toBe(0);
 
-  await ask(page, "debug/disturb", { command: "message/downloadFile", times: 0 });
+  await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 1000 });
   await openChat(page, "FILEASSIST");
   await cards[0]!.waitFor({ state: "detached" });
   await openChat(page, TOGETHER);
+  await cards[0]!.locator("..").getByRole("button", { name: "取消" }).waitFor();
+  await cards[0]!.dblclick(); // it is still being downloaded
+  await eventually(() => expect(basename(opened())).toBe("今早的日出.webm"));
   await cards[0]!.locator("img").waitFor();
   expect(await below.boundingBox()).toEqual(before);
 
-  await cards[0]!.dblclick();
-  await eventually(() => expect(basename(opened())).toBe("今早的日出.webm"));
   await cards[0]!.focus();
   await page.keyboard.press("Enter");
   await eventually(() => expect(opened().split("\n")).toHaveLength(2));
