@@ -14,6 +14,12 @@ export const lookingAgain = ({ form }: Visit): Markup | undefined => (form ? und
 /** For a page with a form in which people write more than a word or two. */
 export const askingWhenLeft = (): Markup => scriptNamed("unsent");
 
+/**
+ * Stands first in a form whose text others read at once. Enter in a field presses the first button, and this one does
+ * nothing.
+ */
+export const NOTHING_BY_ENTER = html`<button disabled hidden></button>`;
+
 /** Loads a script by which the page identifies itself to the client as this application. */
 export function scriptOf({ organisation, address }: Visit, app: AppId, name: string): Markup {
   const { agent, secret, company } = organisation.row<{ agent: number; secret: string; company: string }>`

@@ -8,7 +8,7 @@ import type { Reader } from "../data/database.ts";
 import { storedFile } from "../message/files.ts";
 import { post } from "../message/posting.ts";
 import { type Announcement, articleOf } from "./announcements.ts";
-import { askingWhenLeft, lookingAgain } from "./appSite.ts";
+import { askingWhenLeft, lookingAgain, NOTHING_BY_ENTER } from "./appSite.ts";
 import { html, paragraphs } from "./html.ts";
 import { pictureIn } from "./pictures.ts";
 import type { Visitor } from "./signIns.ts";
@@ -74,6 +74,7 @@ function publishing(visit: Visit, visitor: Visitor): Reply {
   if (title && text) return goTo(`/${publish(visit, { title, summary, text })}`);
   const content = html`<h1>发布公告</h1>
 <form method="post">
+  ${NOTHING_BY_ENTER}
   ${visit.form && html`<p role="alert">请填写标题和正文</p>`}
   <label>标题 <input name="title" value="${title}" maxlength="60" required autofocus></label>
   <label>摘要 <input name="summary" value="${summary}" maxlength="120"></label>

@@ -1,5 +1,5 @@
 import { mediaNamed } from "../../workbench/media.ts";
-import { lookingAgain } from "../appSite.ts";
+import { askingWhenLeft, lookingAgain, NOTHING_BY_ENTER } from "../appSite.ts";
 import { html, paragraphs } from "../html.ts";
 import { pictureIn } from "../pictures.ts";
 import type { Visitor } from "../signIns.ts";
@@ -76,7 +76,9 @@ ${mayDecide && leave.state === "waiting" ? decision : lookingAgain(visit)}
 const LONGEST_ANSWER = 200;
 
 const decision = html`<form method="post">
+  ${NOTHING_BY_ENTER}
   <label>审批意见（可不填） <input name="answer" maxlength="${LONGEST_ANSWER}" autocomplete="off"></label>
   <div class="choices"><button name="state" value="approved">批准</button>
   <button name="state" value="refused" class="second">不批准</button></div>
-</form>`;
+</form>
+${askingWhenLeft()}`;

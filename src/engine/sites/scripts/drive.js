@@ -57,7 +57,7 @@ document.addEventListener("click", async (event) => {
   for (const { value } of document.querySelectorAll("input[name=document]:checked")) values.append("document", value);
   if (what.do === "forget") for (const pair of Object.entries(written("forget", ""))) values.set(...pair);
   if (PASSES_ON.includes(what.do) && !(await saveChanges())) return;
-  if ((await post(values)) && question) location.reload();
+  if ((await post(values)) && question) reload();
 });
 
 /** The only way in which a page can put its own data types on the clipboard. */
@@ -94,6 +94,23 @@ document.addEventListener("dragstart", (event) => {
 
 const asking = document.querySelector("form#asking");
 const reason = asking?.elements.namedItem("reason");
+
+/** What somebody has chosen or written there is still there when the page loads itself anew. */
+const ownField = reason ?? document.getElementById("level");
+
+function reload() {
+  const { value, defaultValue } = ownField ?? {};
+  if (value !== defaultValue) history.replaceState({ value, hasKeys: document.activeElement === ownField }, "");
+  location.reload();
+}
+
+if (ownField && history.state) {
+  const { value, hasKeys } = history.state;
+  ownField.value = value;
+  if (reason?.closest("details")) reason.closest("details").open = true;
+  if (hasKeys) ownField.focus();
+}
+history.replaceState(null, "");
 // Whoever comes to the suggested reason by Tab writes on behind it.
 reason?.setSelectionRange(reason.textLength, reason.textLength);
 asking?.addEventListener("submit", async (event) => {
@@ -371,7 +388,7 @@ async function look() {
   const now = answer?.isDone && JSON.parse(answer.text);
   if (now && now.access !== access) {
     await inTurn(keepNow);
-    if (isKept) return location.reload();
+    if (isKept) return reload();
   } else if (now?.written && isBack() && markAsked === markShown()) {
     mark = now.written.kept;
     markElsewhere = "";

@@ -7,7 +7,7 @@ addEventListener("pageshow", () => {
   isSent = false; // they have come back to it
 });
 addEventListener("beforeunload", (event) => {
-  const isWritten = [...document.querySelectorAll("textarea")].some(
+  const isWritten = [...document.querySelectorAll("textarea, input:not([type])")].some(
     ({ value, defaultValue }) => value !== defaultValue,
   );
   if (isWritten && !isSent) event.preventDefault();

@@ -29,7 +29,7 @@ let own: OpenDialog | undefined;
 /** Once set, it also applies to later dialogs of the page. */
 let dialogWrapperClass = "";
 
-/** An answer that comes when somebody writes on already is not what the next key is meant for either. */
+/** Whoever writes has not asked for what opens now. */
 const whetherAsked = (options: DialogOptions): DialogOptions => ({
   ...options,
   isUnasked: options.isUnasked === true || isWriting(),

@@ -13,6 +13,8 @@ export interface Stroke {
   points: Point[];
 }
 
+export const isPath = (kind: ShapeKind): boolean => kind === "curve" || kind === "mosaic";
+
 type Pen = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
 /** `scale`: pixels for each unit. `mosaic`: the selection in large squares. */
@@ -22,7 +24,7 @@ export function drawStrokes(pen: Pen, strokes: Stroke[], scale: number, mosaic?:
   for (const stroke of [...strokes.filter(isMosaic), ...strokes.filter((stroke) => !isMosaic(stroke))]) {
     const points = stroke.points.map(({ x, y }) => ({ x: x * scale, y: y * scale }));
     const [start, end = start] = [points[0], points.at(-1)];
-    if (!start || !end || points.length < 2) continue;
+    if (!start || !end || (points.length < 2 && !isPath(stroke.kind))) continue;
     pen.lineWidth = stroke.thickness * scale;
     pen.strokeStyle = pen.fillStyle = stroke.colour;
     pen.lineCap = "butt";
@@ -39,6 +41,7 @@ export function drawStrokes(pen: Pen, strokes: Stroke[], scale: number, mosaic?:
       pen.lineWidth = 2 * scale * (stroke.kind === "mosaic" ? MOSAIC_RADIUS[stroke.thickness] : penRadius(stroke));
       if (stroke.kind === "mosaic") pen.strokeStyle = (mosaic && pen.createPattern(mosaic, "no-repeat")) ?? "black";
       for (const { x, y } of points) pen.lineTo(x, y);
+      if (points.length === 1) pen.lineTo(start.x + 0.01, start.y); // a dot
     }
     pen.stroke();
   }

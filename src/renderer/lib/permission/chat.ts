@@ -82,7 +82,14 @@ function showRefusal(users: UserInRow[], window?: WindowId): void {
 }
 
 function offerApplication(action: Action, user: UserInRow, window?: WindowId): void {
-  const question = { message: whyToApply(action, user), buttons: [t("取消"), t("申请聊天")], showClose: true };
+  // Whoever goes to a chat is about to write in it.
+  const isUnasked = action === ACTION.goChat && !window;
+  const question = {
+    message: whyToApply(action, user),
+    buttons: [t("取消"), t("申请聊天")],
+    showClose: true,
+    isUnasked,
+  };
   const answered = (answer: DialogResult) => {
     if ("index" in answer && answer.index === 1) applyForChat({ userId: user.userId }, window);
   };

@@ -15,6 +15,7 @@ import { setTopBarStatus, setTopBarWithConfig } from "../../../bridge/windowEven
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import { holdCallMedia } from "../../lib/callMedia/callMedia.ts";
 import { askBeforeClosing } from "../../lib/closing.ts";
+import { useEscapeAnywhere } from "../../lib/escapeKey.ts";
 import { useBus } from "../../lib/listening.ts";
 import { closePicker, onAddMember } from "./addingPeople.ts";
 import type { CallState } from "./callState.ts";
@@ -45,6 +46,8 @@ export function useCallWindow(params: CallParams) {
   useBus("onShowMiniClick", screens.screenMiniShow);
   watchNetwork(call, onEndVoip);
   watchFocus();
+  // It ends no call, and only makes a large window small again.
+  useEscapeAnywhere(() => setTopBarStatus("unmax"));
 
   onMounted(async () => {
     await initVoipRoom();
@@ -77,15 +80,12 @@ export function useCallWindow(params: CallParams) {
     };
     const blur = follow(false, 1500);
     const focus = follow(true, 1000);
-    const released = ({ key }: KeyboardEvent) => key === "Escape" && setTopBarStatus("unmax");
     addEventListener("blur", blur);
     addEventListener("focus", focus);
-    addEventListener("keyup", released);
     onScopeDispose(() => {
       change.drop();
       removeEventListener("blur", blur);
       removeEventListener("focus", focus);
-      removeEventListener("keyup", released);
     });
   }
 
