@@ -3,11 +3,13 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import { ExternalOperateType } from "../src/common/codes/user.ts";
-import { tell } from "./chatting.ts";
+import { callWindow } from "./calling.ts";
+import { CHEN, tell } from "./chatting.ts";
 import { hasKeys, open, openHistory, pageOf } from "./childWindows.ts";
+import { onScreen } from "./dragTo.ts";
 import { ask, callsOf, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { press } from "./input.ts";
+import { click, press } from "./input.ts";
 import { button, conversationsShow as shows, signIn } from "./signIn.ts";
 import { atSignIn, colleagueOf } from "./situations.ts";
 import { boxOf, textIn } from "./writing.ts";
@@ -137,4 +139,20 @@ test("an action that needed authorisation continues by itself once it is given",
   await tell(page, "historyJumpToConversation", { userId: WU });
   await page.getByRole("dialog", { name: "授权" }).getByRole("button", { name: "授权" }).click();
   await page.getByRole("heading", { name: "武长空" }).waitFor();
+});
+
+test("words that somebody writes on answer no question that comes late: nothing is authorised, and nobody is called", async () => {
+  const { app, page } = await asTang();
+  await tell(page, "historyJumpToConversation", { userId: CHEN });
+  await page.getByRole("heading", { name: "陈志远" }).waitFor();
+  const telephone = page.getByRole("toolbar").getByRole("button", { name: "语音通话" });
+  await ask(page, "debug/disturb", { command: "profile/needActiveAuthorization", delayMs: 1000, times: 1 });
+  await click(await onScreen(telephone));
+  await click(await onScreen(boxOf(page)));
+  await press(..."is");
+  await page.getByRole("dialog", { name: "授权" }).waitFor();
+  await press(..." now a good time");
+  expect(await callsOf(page, "profile/authSaasService")).toEqual([]);
+  await click(await onScreen(button(page, "授权")));
+  await callWindow(app);
 });

@@ -5,13 +5,15 @@ import { divideIntoUnits } from "../scripts/makeOrganisation.ts";
 import type { UserId } from "../src/bridge/ids.ts";
 import { administrator } from "../src/engine/testing/administrator.ts";
 import { organisationIn } from "./app.ts";
-import { CHEN, openChat, TOGETHER, tell } from "./chatting.ts";
+import { CHEN, openChat, TOGETHER, tell, ZHOU } from "./chatting.ts";
+import { onScreen } from "./dragTo.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { tab } from "./frame.ts";
+import { click, press } from "./input.ts";
 import { signedIn } from "./situations.ts";
 
-const [INFORMATION, DEVELOPERS, STAFF] = [120, 121, 140];
+const [INFORMATION, DEVELOPERS, DATA_CENTRE, STAFF] = [120, 121, 130, 140];
 const LUO = "20000008" as UserId;
 
 const tree = (page: Page) => page.getByRole("tree", { name: "通讯录" }).first();
@@ -45,6 +47,22 @@ test("people who join, leave or get a remark are shown at once; highlight, open 
   await row(page, markup).waitFor();
   expect(await highlighted(page).innerText()).toContain("欧阳静");
   expect(await row(page, markup).getAttribute("aria-expanded")).toBe("true");
+});
+
+test("whoever writes a note about a person writes on when that person moves to another department", async () => {
+  const { page, admin } = await besideAdministrator();
+  await row(page, "数据治理中心").click();
+  await row(page, "周若彤").click();
+  await page.getByRole("button", { name: "添加备注和描述" }).click();
+  const note = page.getByLabel("描述");
+  await click(await onScreen(note));
+  await press(..."will send");
+  admin.addMember(STAFF, ZHOU);
+  admin.removeMember(DATA_CENTRE, ZHOU);
+  await row(page, "周若彤").waitFor({ state: "detached" });
+  await press(..." the offer");
+  await eventually(async () => expect(await note.inputValue()).toBe("will send the offer"));
+  expect(await callsOf(page, "profile/changeColleagueRemark")).toEqual([]);
 });
 
 test("changes that happen while another tab is shown are read on return", async () => {

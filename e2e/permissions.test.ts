@@ -3,10 +3,11 @@ import type { UserId } from "../src/bridge/ids.ts";
 import { ExternalOperateType } from "../src/common/codes/user.ts";
 import { organisationIn, pressLast } from "./app.ts";
 import { field, LIN, messages } from "./chatting.ts";
-import { open, openHistory, pageOf, theWindow } from "./childWindows.ts";
+import { hasKeys, open, openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { tab } from "./frame.ts";
+import { press } from "./input.ts";
 import { button, signIn, startAtLogin } from "./signIn.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
@@ -20,6 +21,8 @@ test("a chat with somebody who has to agree first is requested, and both can wri
   await page.getByRole("option", { name: "俞清和" }).first().click();
   const prompt = page.getByRole("dialog", { name: "提示" });
   await prompt.getByText("对方通过你的申请后，才可以开始聊天").waitFor();
+  await hasKeys(page);
+  await press(..."hi to you"); // whoever goes to a chat writes on, and answers nothing by it
   await button(page, "申请聊天").click();
 
   const text = page.getByLabel("申请内容");
