@@ -6,11 +6,14 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { drawPicture } from "../src/engine/message/drawing.ts";
+import type { Day } from "../src/engine/sites/days.ts";
+import { askForLeave } from "../src/engine/sites/leave/changes.ts";
 import { newPort } from "../src/engine/sites/tables.ts";
 import { SampleApp } from "../src/engine/workbench/sampleApps.ts";
 import { organisationIn } from "./app.ts";
+import { CHEN, LIN } from "./chatting.ts";
 import { eventually } from "./eventually.ts";
-import { followPages } from "./foreignPages.ts";
+import { type ForeignPage, followPages } from "./foreignPages.ts";
 import { tab } from "./frame.ts";
 import { click, press } from "./input.ts";
 import { program } from "./programs.ts";
@@ -52,26 +55,49 @@ test("a form that was filled in before the sites have moved to another port is s
   expect(await leave.read("location.port")).not.toBe(former);
 });
 
-test("whoever closes the tab of a form in which they have written is asked first, and sends it without a question", async () => {
-  const { page } = await signedIn();
-  const { leave } = await atWorkbench(page);
-  await button(page, "请假申请").click();
-  await leave.click("nav .button");
-  await eventually(async () => {
-    const place = await leave.read(`(({ x, y }) => [screenX + x + 9, screenY + outerHeight - innerHeight + y + 9])(
-      document.querySelector("textarea").getBoundingClientRect())`);
-    const [x, y] = place as [number, number];
-    await click({ x, y });
-    expect(await leave.read("document.hasFocus() && document.activeElement.matches('textarea')")).toBe(true);
-  });
-  await press(..."home");
-  await press("Control+w");
-  const question = page.getByRole("dialog").filter({ hasText: "网页中填写的内容可能尚未保存" });
-  await question.getByRole("button", { name: "取消" }).click();
-  await leave.click("form button:not([type])");
-  await expect.poll(() => leave.read(TEXT)).toMatch(/审批中[\s\S]*home/);
-  expect(await question.count()).toBe(0);
-});
+test.each<[string, string, (page: ForeignPage) => Promise<void>, string, RegExp]>([
+  ["a request for leave", "请假申请", (page) => page.click("nav .button"), "textarea", /审批中[\s\S]*home/],
+  ["a comment on a request", "1 待我审批", (page) => page.click("ul a"), "[name=answer]", /已批准[\s\S]*home/],
+  [
+    "the title of an announcement",
+    "通知公告",
+    async (page) => {
+      await page.click("[href='/new']");
+      await page.fill("textarea", "正文");
+    },
+    "[name=title]",
+    /^home[\s\S]*正文/,
+  ],
+])(
+  "Enter does not send %s, whoever closes its tab is asked first, and its button sends it without a question",
+  async (_, entry, open, field, sent) => {
+    const { page } = await signedIn({
+      change: (organisation) =>
+        organisation.commit((change) => {
+          change.run`UPDATE people SET is_administrator = 1 WHERE id = ${LIN}`;
+          const [firstDay, lastDay] = ["2030-01-01", "2030-01-02"] as [Day, Day];
+          askForLeave(change, CHEN, LIN, "", { kind: "年假", firstDay, lastDay, reason: "", deputy: "", picture: "" });
+        }),
+    });
+    const form = (await followPages(page))("//127.0.0.");
+    await tab(page, "工作台").click();
+    await button(page, entry).click();
+    await open(form);
+    await eventually(async () => {
+      const place = await form.read(`(({ x, y }) => [screenX + x + 9, screenY + outerHeight - innerHeight + y + 9])(
+      document.querySelector("${field}").getBoundingClientRect())`);
+      const [x, y] = place as [number, number];
+      await click({ x, y });
+      expect(await form.read(`document.hasFocus() && document.activeElement.matches("${field}")`)).toBe(true);
+    });
+    await press(..."home", "Enter", "Control+w");
+    const question = page.getByRole("dialog").filter({ hasText: "网页中填写的内容可能尚未保存" });
+    await question.getByRole("button", { name: "取消" }).click();
+    await form.click("form button:not([type], :disabled)");
+    await expect.poll(() => form.read(TEXT)).toMatch(sent);
+    expect(await question.count()).toBe(0);
+  },
+);
 
 test("a request for leave reaches the superior at once, and the decision comes back", async () => {
   const { app, page } = await signedIn();

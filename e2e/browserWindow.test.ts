@@ -9,15 +9,17 @@ import sharp from "sharp";
 import { expect, onTestFinished, test } from "vitest";
 import { WatermarkScene } from "../src/common/codes/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
+import { WITH_RESERVE } from "./app.ts";
 import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose, takeScreenshot } from "./desktop.ts";
-import { ask } from "./engine.ts";
+import { onScreen } from "./dragTo.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab } from "./frame.ts";
-import { click, drag, press, roll } from "./input.ts";
+import { click, doubleClick, drag, press, roll } from "./input.ts";
 import { dialogPage, signOut } from "./signIn.ts";
 import { type Site, site } from "./webSite.ts";
-import { read } from "./written.ts";
+import { read, type Written } from "./written.ts";
 
 /** A page that reports to its site when it has been painted. It takes no clicks before that. */
 const page = (title: string, content = "") => `<title>${title}</title><style>* { margin: 0 }</style><script>
@@ -383,6 +385,50 @@ test("tabs move into up to three windows of their own with their typed text, and
 
   await signOut(main);
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
+});
+
+test("the second click on the button that moves a page out presses no other one in its place, in neither window", async () => {
+  const docs = await site({ "/a": page("A"), "/b": page("B") });
+  const { app, page: main, open } = await withLinks(docs, "/a", "/b");
+  for (const at of [0, 1]) await open(at);
+  const window = await eventually(() => pageOf(app, "/b"));
+  const place = (await button(window, "在独立窗口打开").boundingBox())!;
+  const [x, y] = [place.x + place.width / 2, place.y + place.height / 2];
+  await window.mouse.click(x, y);
+  await expect.poll(() => tabs(window)).toEqual(["/a"]);
+  const moved = await eventually(() => pageOf(app, "/b"));
+  for (const page of [moved, window]) {
+    await expect.poll(() => button(page, "收藏").boundingBox()).toEqual(place);
+    await page.mouse.move(x, y);
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+  }
+  await button(window, "收藏").click();
+  await window.getByText("已收藏").waitFor();
+  expect(await callsOf(main, "conversation/collectMessages")).toHaveLength(1);
+});
+
+test("a slow double click that moves a page out presses nothing in the new window, which lies elsewhere", async () => {
+  const docs = await site({ "/a": page("A"), "/b": page("B") });
+  const links = ["/a", "/b"].map((path) => `!link ${path}|Link|${docs.origin}${path}`);
+  const written = links.map(
+    (link): Written =>
+      (change) =>
+        contentWritten(change, link, []),
+  );
+  const { app, page: main, cards } = await read(written, WITH_RESERVE);
+  for (const card of cards) await card.dblclick();
+  const window = await eventually(() => pageOf(app, "/b"));
+  const { bounds } = await theWindow("/b");
+  const aside = { ...bounds, x: bounds.x - 6 };
+  await window.evaluate((bounds) => ipcInvoke("invoke_current_window", { setBounds: bounds }), aside);
+  await expect.poll(async () => (await theWindow("/b")).bounds).toEqual(aside);
+  await expect.poll(() => docs.asked).toContain("/painted/b");
+  await doubleClick(await onScreen(button(window, "在独立窗口打开")), 0, 300);
+  await expect.poll(() => tabs(window)).toEqual(["/a"]);
+  await button(window, "收藏").click();
+  await window.getByText("已收藏").waitFor();
+  expect(await callsOf(main, "conversation/collectMessages")).toHaveLength(1);
 });
 
 test("the organisation's watermark lies over pages, also over those that forbid foreign pictures", async () => {

@@ -178,6 +178,39 @@ test("a page says what a colleague has replaced until the next saving, and a fai
   await eventually(async () => expect(await reading.run(`document.querySelector("#notice").textContent`)).toBe(""));
 });
 
+test("what somebody writes to ask for rights, or chooses for others, stays when the page loads itself anew", async () => {
+  const { stored, url, newTab } = await openTabs("迁移计划");
+  const add = (owner: UserId, title: string) =>
+    stored.commit((change) => {
+      const place = { space: ownSpaceOf(owner), folder: ownSpaceOf(owner) };
+      return addDocument(change, owner, place, { type: 0, title, text: "乙" }, 1);
+    });
+  const id = add(CHEN, "只读");
+  stored.commit((change) => grant(change, id, LIN, LEVEL.look));
+  const { code } = stored.row<{ code: string }>`SELECT share_code AS code FROM documents WHERE id = ${id}`!;
+  const reading = await newTab(new URL(`/cgi-bin/doc/word?docid=${id}&scode=${code}`, url).href);
+  await reading.shows("pre", "乙");
+  await reading.run(`document.querySelector("summary").click()`);
+  await reading.goTo();
+  await press("Control+a", ..."because");
+  await reading.shows("#asking textarea", "because");
+  stored.commit((change) => change.run`DELETE FROM drive_rights WHERE place = ${id}`);
+  await reading.shows("textarea:focus:not(details *)", "because"); // without the document the form stands by itself
+  await press(..." of");
+  await reading.shows("#asking textarea", "because of");
+
+  add(LIN, "多余");
+  const list = await newTab(new URL(`/cgi-bin/disk/index?place=${ownSpaceOf(LIN)}`, url).href);
+  await list.shows("ul", "多余");
+  await list.run(`{
+    document.querySelector("#level").value = "${LEVEL.edit}";
+    window.confirm = () => true;
+    document.querySelector("[data-do=remove][data-name=多余]").click();
+  }`);
+  await eventually(async () => expect(await list.run("document.body.textContent")).not.toContain("多余"));
+  await list.shows("#level", String(LEVEL.edit));
+});
+
 test("a table grows in both directions, and Enter leads to the cell below without saving", async () => {
   const { stored, id, tabs } = await openTabs("割接当晚联系人");
   const [page] = tabs;

@@ -72,15 +72,17 @@ export async function clickHolding(key: string, at: Point): Promise<void> {
 
 /**
  * Sends both clicks together. On a busy machine two separate ones might be too far apart. The pointer can slip by some
- * pixels during the first one.
+ * pixels during the first one. `pauseMs` lies between the two.
  */
-export async function doubleClick(at: Point, slip = 0): Promise<void> {
+export async function doubleClick(at: Point, slip = 0, pauseMs = STEP_MS): Promise<void> {
   await movePointer(at);
   await withDevices(async ({ FakeInput, ButtonPress, ButtonRelease, MotionNotify }) => {
     FakeInput(ButtonPress, 1, STEP_MS, 0, 0, 0);
     if (slip) FakeInput(MotionNotify, 0, STEP_MS, 0, Math.round(at.x) + slip, Math.round(at.y));
-    for (const type of [ButtonRelease, ButtonPress, ButtonRelease]) FakeInput(type, 1, STEP_MS, 0, 0, 0);
-    await sleep(5 * STEP_MS);
+    FakeInput(ButtonRelease, 1, STEP_MS, 0, 0, 0);
+    FakeInput(ButtonPress, 1, pauseMs, 0, 0, 0);
+    FakeInput(ButtonRelease, 1, STEP_MS, 0, 0, 0);
+    await sleep(pauseMs + 5 * STEP_MS);
   });
 }
 

@@ -4,12 +4,13 @@ import { expect, test } from "vitest";
 import en_US from "../i18n/files/lang/en_US.json" with { type: "json" };
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { type App, organisationIn, startApp } from "./app.ts";
-import { ZHOU } from "./chatting.ts";
+import { LIN, ZHOU } from "./chatting.ts";
 import { open, pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { choose, tab } from "./frame.ts";
+import { invitationIn } from "./invitations.ts";
 import { conversationsShow, openOwnCard } from "./signIn.ts";
-import { signedIn } from "./situations.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
 
 /** Texts that are partly hidden without a way to scroll to the rest. */
 const cutIn = (part: Locator) =>
@@ -17,17 +18,25 @@ const cutIn = (part: Locator) =>
     [...root.querySelectorAll<HTMLElement>("*")]
       .filter((one) => [...one.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.textContent?.trim()))
       .filter((one) => one.checkVisibility({ visibilityProperty: true }) && one.clientWidth > 0)
-      .filter((one) => one.scrollWidth > one.clientWidth + 1 || one.scrollHeight > one.clientHeight + 6)
+      .filter(
+        (one) =>
+          one.scrollWidth > one.clientWidth + 1 ||
+          one.scrollHeight > one.clientHeight + 6 ||
+          one.getBoundingClientRect().right > innerWidth,
+      )
       .map((one) => one.textContent),
   );
 
-async function inEnglish(): Promise<{ app: App; page: Page }> {
+async function withLargestLetters(language: "zh_CN" | "en_US"): Promise<{ app: App; page: Page }> {
   const { app, page } = await signedIn();
   const { data } = await ask(page, "profile/OperationGeneralSetting", { operation: "modifyFontSize", fontSize: 3 });
-  await page.evaluate(async (value) => {
-    await ipcInvoke("change_user_setting", { of: "user", key: "OperationGeneralSetting", value });
-    await ipcInvoke("change_user_setting", { of: "user", key: "langSetting", value: "en_US" });
-  }, data);
+  await page.evaluate(
+    async ([letters, language]) => {
+      await ipcInvoke("change_user_setting", { of: "user", key: "OperationGeneralSetting", value: letters });
+      await ipcInvoke("change_user_setting", { of: "user", key: "langSetting", value: language });
+    },
+    [data, language] as const,
+  );
   await app.quit();
   const organisation = openOrganisation(organisationIn(app.dataDir));
   organisation.commit((change) => change.run`UPDATE people SET status = 'left' WHERE id = ${ZHOU}`);
@@ -37,12 +46,38 @@ async function inEnglish(): Promise<{ app: App; page: Page }> {
   return { app: next, page: next.mainPage() };
 }
 
+/** Has a meeting begin, and returns the answers in the window that rings for it. */
+async function answersToMeeting(app: App): Promise<Locator> {
+  const chen = await colleagueOf(app);
+  const beginTime = Math.floor(Date.now() / 1000) + 3600;
+  await chen.ask("meeting/createAppointment", {
+    topic: "割接",
+    remark: "",
+    beginTime,
+    endTime: beginTime + 3600,
+    isVideo: true,
+    reminderType: 1,
+    reminderTime: 900,
+    userIds: [LIN],
+    mv_idlist: [],
+    attach_list: [],
+  });
+  await chen.ask("debug/moveClock", { seconds: 3601 });
+  return (await invitationIn(app)).locator("footer");
+}
+
+test("the notice of a meeting shows every answer in Chinese with the largest letters", async () => {
+  const { app } = await withLargestLetters("zh_CN");
+  expect(await cutIn(await answersToMeeting(app))).toEqual([]);
+  await app.quit(); // it keeps its letters
+});
+
 test("groups, cards and the profile show all their texts in English with the largest font size", async () => {
-  const { app, page } = await inEnglish();
+  const { app, page } = await withLargestLetters("en_US");
   await page.getByRole("option").filter({ hasText: "平台迁移专项组" }).click();
   const members = page.getByRole("complementary", { name: en_US.群成员 });
-  await members.getByRole("heading", { name: "9 members" }).waitFor();
-  expect(await cutIn(members.getByRole("heading", { name: "9 members" }).locator(".."))).toEqual([]);
+  await members.getByRole("heading", { name: "8 members" }).waitFor();
+  expect(await cutIn(members.getByRole("heading", { name: "8 members" }).locator(".."))).toEqual([]);
 
   const card = await openOwnCard(page, "林晓雨");
   await card.getByText("linxiaoyu@qinghe.example").waitFor();
@@ -90,4 +125,6 @@ test("groups, cards and the profile show all their texts in English with the lar
   await page.getByText("xuwenbo@qinghe.example").waitFor();
   const labels = page.locator("dt").filter({ visible: true });
   expect(await labels.evaluateAll((all) => all.filter((one) => one.scrollWidth > one.clientWidth).length)).toBe(0);
+
+  expect(await cutIn(await answersToMeeting(app))).toEqual([]);
 });

@@ -54,8 +54,24 @@ test("somebody who joins by voice is heard and not seen; when the host leaves, t
   // Neither leaving nor ending a meeting is possible by an accidental key.
   await hasKeys(byLin);
   await press("Escape");
+  // The key that closes something above a large window does not make that small too.
+  await byLin.getByRole("button", { name: "最大化" }).click();
+  const smaller = byLin.getByRole("button", { name: "还原" });
+  await smaller.waitFor();
+  const question = byLin.getByRole("dialog");
   await byLin.getByTitle("关闭", { exact: true }).click();
-  await byLin.getByRole("button", { name: "取消" }).click();
+  await question.waitFor();
+  await press("Escape");
+  await question.waitFor({ state: "detached" });
+  await button(byLin, "邀请成员").click();
+  await hasKeys(await pageOf(lin, "选择联系人"));
+  await press("Escape");
+  await hasKeys(byLin);
+  await byLin.getByTitle("关闭", { exact: true }).click();
+  await question.getByRole("button", { name: "取消" }).click();
+  expect(await smaller.isVisible()).toBe(true);
+  await press("Escape");
+  await smaller.waitFor({ state: "detached" });
 
   const { app: chen } = await signedInBeside(lin, "chenzhiyuan", { env });
   await invite(lin, byLin, "陈志远");

@@ -171,6 +171,33 @@ test("every drawing tool can be undone, and covered text is unreadable in the sa
   expect(await difference(picturesOf(app)[0]!, before, part)).toBe(0);
 });
 
+test("a text near an edge stands whole inside the picture, and can be dragged from where it is seen", async () => {
+  const { app, page, part } = await inChat();
+  const capture = await begin(app, page);
+  await select(part);
+  await tool(capture, "文字").click();
+  const texts = capture.getByText("edges", { exact: true });
+  for (const [at, x] of [85, 4, 166].entries()) {
+    await click({ x: part.x + x, y: part.y + 50 + 70 * at });
+    await openText(capture).waitFor();
+    await press(..."edges");
+    await texts.nth(at).waitFor();
+    await click({ x: part.x + 85, y: part.y + 285 }); // finishes the text
+  }
+  const boxes = await Promise.all([0, 1, 2].map(async (at) => (await texts.nth(at).boundingBox())!));
+  const [middle, left] = boxes as [Bounds, Bounds];
+  for (const { x, width, height } of boxes) {
+    expect([width, height]).toEqual([middle.width, middle.height]);
+    expect(x).toBeGreaterThanOrEqual(part.x);
+    expect(x + width).toBeLessThanOrEqual(part.x + part.width);
+  }
+  const place = { x: left.x + left.width / 2, y: left.y + left.height / 2 };
+  await drag(place, { x: place.x + 40, y: place.y });
+  await expect.poll(async () => (await texts.nth(1).boundingBox())!.x).toBeCloseTo(left.x + 40, 0);
+  await press("Escape");
+  await isOver();
+});
+
 test("Escape cancels a screenshot and shows the hidden window again; one that cannot be saved stays open", async () => {
   const { app, page, part } = await inChat();
   await beginHidden(app, page);
@@ -227,6 +254,16 @@ test("quick strokes, slips of the pointer and changed colours give the picture t
   const { app, page, part } = await inChat();
   const slip = ({ x, y }: Point) => drag({ x, y }, { x: x + 2, y: y + 1 });
   const start = { x: part.x + 20, y: part.y + 30 };
+  /** Returns the colours of the picture. */
+  const finish = async (capture: Page) => {
+    await tool(capture, "完成").click();
+    await isOver();
+    const [drawn] = picturesOf(app);
+    const { data, info } = await sharp(drawn).removeAlpha().raw().toBuffer({ resolveWithObject: true });
+    expect(info).toMatchObject({ width: part.width, height: part.height });
+    rmSync(drawn!);
+    return new Set(Array.from({ length: data.length / 3 }, (_, at) => data.readUIntBE(at * 3, 3)));
+  };
   const rounds = ["画笔", "矩形", "椭圆", "箭头", "马赛克"];
   for (const name of rounds) {
     const capture = await begin(app, page);
@@ -236,16 +273,21 @@ test("quick strokes, slips of the pointer and changed colours give the picture t
     for (const x of [100, 120]) await drag(start, { x: part.x + x, y: part.y + 60 });
     if (name !== "马赛克") await capture.getByRole("radio", { name: "绿色" }).click();
     await drag(start, { x: part.x + 60, y: part.y + 200 });
-    await tool(capture, "完成").click();
-    await isOver();
-    const [drawn] = picturesOf(app);
-    const { data, info } = await sharp(drawn).removeAlpha().raw().toBuffer({ resolveWithObject: true });
-    expect(info).toMatchObject({ width: part.width, height: part.height });
-    const colours = new Set(Array.from({ length: data.length / 3 }, (_, at) => data.readUIntBE(at * 3, 3)));
+    const colours = await finish(capture);
     const isColoured = name !== "马赛克";
     expect([name, colours.has(0xff2600), colours.has(0x61ed00)]).toEqual([name, isColoured, isColoured]);
-    rmSync(drawn!);
   }
+
+  const dotted = await begin(app, page);
+  await select(part);
+  await tool(dotted, "矩形").click();
+  await slip(start); // draws nothing that could be undone
+  await tool(dotted, "画笔").click();
+  await click({ x: start.x + 60, y: start.y });
+  await tool(dotted, "撤销").click();
+  await expect.poll(() => tool(dotted, "撤销").isEnabled()).toBe(false);
+  await click({ x: start.x + 90, y: start.y });
+  expect(await finish(dotted)).toContain(0xff2600);
 
   const before = join(app.dataDir, "before.png");
   await screenshotButton(page).hover();
