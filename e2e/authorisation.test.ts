@@ -149,9 +149,9 @@ test("words that somebody writes on answer no question that comes late: nothing 
   await ask(page, "debug/disturb", { command: "profile/needActiveAuthorization", delayMs: 1000, times: 1 });
   await click(await onScreen(telephone));
   await click(await onScreen(boxOf(page)));
-  await press(..."is");
+  await press(..."hello", "Enter");
   await page.getByRole("dialog", { name: "授权" }).waitFor();
-  await press(..." now a good time");
+  await press(..."is now a good time");
   expect(await callsOf(page, "profile/authSaasService")).toEqual([]);
   await click(await onScreen(button(page, "授权")));
   await callWindow(app);

@@ -5,6 +5,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { App } from "./app.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
+import { hasKeys } from "./childWindows.ts";
 import { type DesktopWindow, isAnythingHeld, isOnAllWorkspaces, listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -12,6 +13,7 @@ import { foreignWindow } from "./foreignWindow.ts";
 import { holdingClicks, press } from "./input.ts";
 import { button } from "./signIn.ts";
 import { type Situation, signedIn, signedInElsewhere } from "./situations.ts";
+import { textIn } from "./writing.ts";
 
 const SCREEN = { width: 1280, height: 800 };
 
@@ -106,6 +108,22 @@ test("clicks, text and keys work in the programs of the other computer until Shi
   for (const person of [lin, chen]) await isFree(person);
   await eventually(async () => expect(await listWindows()).toHaveLength(1));
   await eventually(async () => expect(await chen.there(listWindows)).toHaveLength(1));
+});
+
+test("whoever types on the other computer while that is taken back writes nothing into the chat behind", async () => {
+  const { lin, chen, controller } = await linControlsChen();
+  await hasKeys(controller);
+  await press("a");
+  await button(await windowWith(chen.app, "正在远程控制你的电脑"), "结束").click();
+  let hasEnded = false;
+  const ended = isFree(lin).then(() => {
+    hasEnded = true;
+  });
+  while (!hasEnded) await press("a");
+  await ended;
+  await press(..."aaaaaaaaaa");
+  await hasKeys(lin.page);
+  expect(await textIn(lin.page)).toBe("");
 });
 
 test("when the controlling client is killed, all held keys are released and the bar closes", async () => {

@@ -224,6 +224,8 @@ test("a password is changed only if all fields are right", async () => {
     expect(await repeated!.inputValue()).toBe(passwords[2]);
   };
   await attempt([PASSWORD, "newpass123", "newpass124"], "两次密码输入不一致");
+  await dialog.getByRole("heading").click();
+  await settings.keyboard.press("Enter"); // presses nothing
   await attempt([PASSWORD, "short", "short"], "密码须为8-16位，同时包含数字和字母");
   await attempt(["wrong1234", "newpass123", "newpass123"], "旧密码不正确，请重新输入");
   await ask(page, "debug/disturb", { command: "profile/changePassword", code: 4, times: 1 });

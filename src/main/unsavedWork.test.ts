@@ -14,7 +14,11 @@ const ask = vi.fn(async () => answers.shift());
 
 function serve() {
   const table = createRequestTable();
-  const work = { callWindow: () => callWindow, sendingWindow: async () => sendingWindow };
+  const work = {
+    callWindow: () => callWindow,
+    sendingWindow: async () => sendingWindow,
+    focusedWindow: () => windows[0],
+  };
   const mayLeave = serveUnsavedWork(table, ask, { unsaved: async () => pages }, work);
   const tell = (window: FakeWindow, has: boolean) => table.message({ window, kind: "own" }, "hasUnsaved", [has]);
   return { mayLeave, tell };
@@ -50,6 +54,14 @@ test.each([
       callWindow = windows[1];
     },
     [stay],
+    false,
+  ],
+  [
+    "a call that ends during its question",
+    () => {
+      callWindow = windows[1];
+    },
+    [undefined],
     false,
   ],
   [

@@ -16,6 +16,8 @@ interface Work {
   callWindow(): ShellWindow | undefined;
   /** The window in which to ask about files that are still being sent. Nothing without any. */
   sendingWindow(): Promise<ShellWindow | undefined>;
+  /** The window that somebody uses. */
+  focusedWindow(): ShellWindow | undefined;
 }
 
 /**
@@ -26,7 +28,7 @@ export function serveUnsavedWork(
   table: RequestTable,
   ask: AskInWindow,
   webViews: Pick<ShellWebViews, "unsaved">,
-  { callWindow, sendingWindow }: Work,
+  { callWindow, sendingWindow, focusedWindow }: Work,
 ): MayLeave {
   const holders = new Set<ShellWindow>();
   const known = new WeakSet<ShellWindow>();
@@ -45,6 +47,8 @@ export function serveUnsavedWork(
       window: ShellWindow,
       question: string,
       buttons = [i18n.t("放弃内容"), i18n.t("继续编辑")],
+      // Without an answer the window has closed meanwhile, and its content is lost already.
+      ifUnanswered = true,
     ): Promise<boolean> {
       // The client gives a reason only for what nobody has asked for.
       if (reason) window.showInactive();
@@ -52,16 +56,23 @@ export function serveUnsavedWork(
       const message = reason ? `${reason}\n${question}` : question;
       const isUnasked = reason !== undefined;
       const answer = await ask(window, { type: "warning", title: i18n.t("提示"), message, buttons, isUnasked });
-      // Without an answer the window has closed meanwhile, and its content is lost already.
-      return !answer || ("index" in answer && answer.index === LEAVES);
+      return answer ? "index" in answer && answer.index === LEAVES : ifUnanswered;
     }
 
+    const used = focusedWindow();
+    /** The next two questions are not about the window that somebody was in, so they go on there. */
+    const stays = () => {
+      if (!reason && used && !used.isDestroyed()) used.focus();
+      return false;
+    };
     const inCall = callWindow();
     const answers = [i18n.t("结束"), i18n.t("取消")];
-    if (inCall && !(await agrees(inCall, i18n.t("你还在通话中，离开后通话将结束。"), answers))) return false;
+    const question = i18n.t("你还在通话中，离开后通话将结束。");
+    // When the other one hangs up meanwhile, nobody has agreed to anything.
+    if (inCall && !(await agrees(inCall, question, answers, reason !== undefined))) return stays();
     const sending = clientEnds && (await sendingWindow()); // after signing out they are sent all the same
     const choices = [i18n.t("放弃发送"), i18n.t("等待发送完成")];
-    if (sending && !(await agrees(sending, i18n.t("文件还在发送中，离开后对方将收不到。"), choices))) return false;
+    if (sending && !(await agrees(sending, i18n.t("文件还在发送中，离开后对方将收不到。"), choices))) return stays();
     for (const window of holders) {
       if (!(await window.isResponding(HANGS_AFTER_MS))) continue;
       if (!(await agrees(window, i18n.t("这里有尚未保存的内容，离开后将丢失。")))) return false;

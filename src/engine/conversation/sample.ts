@@ -9,6 +9,7 @@ import { addAllToIndex } from "../message/searchIndex.ts";
 import { contentWritten } from "../message/written.ts";
 import { membersLine } from "./lines.ts";
 import type { RoomId } from "./rooms.ts";
+import { atWork, EVENING } from "./sampleDays.ts";
 import { addApplications, assistantsNews, type Said } from "./sampleNews.ts";
 import { type Line, officeTalks, privateTalks, projectTalks } from "./sampleTalk.ts";
 import { membersIn, seatPeople, unseatPeople } from "./seats.ts";
@@ -207,16 +208,22 @@ function groupTalk(
   const events: Said[] = [{ time, room, sender: owner, content: created }];
   if (isLarge) {
     const content = membersLine(organisation, ContentType.kAddRoomMember, ids.slice(-1));
-    events.push({ time: now - 9 * DAY, room, sender: ids[1]!, content });
+    events.push({ time: atWork(now, 7, EVENING), room, sender: ids[1]!, content });
   }
   if (isDismissed) {
     const content = { contentType: ContentType.kContentRoomDismissGeneral, controlContent: "" } as const;
-    events.push({ time: now - DAY, room, sender: owner, content, sentence: { text: "群主已解散该群聊" } });
+    events.push({
+      time: atWork(now, 1, EVENING),
+      room,
+      sender: owner,
+      content,
+      sentence: { text: "群主已解散该群聊" },
+    });
   }
   if (notice) {
     const richMessage = [{ atUserId: "0" as UserId }, { text: ` ${notice}` }];
     const content = { contentType: ContentType.TEXT, richMessage };
-    events.push({ time: now - 3 * DAY, room, sender: owner, content, flag: MessageFlag.kRoomNotice });
+    events.push({ time: atWork(now, 3, EVENING), room, sender: owner, content, flag: MessageFlag.kRoomNotice });
   }
   return [...events, ...talk(organisation, { room, members: ids, talks, talksADay, now })];
 }
@@ -253,17 +260,6 @@ function talk(organisation: Writer, { room, members, talks, talksADay, now }: Ta
       }),
     );
   }).flat();
-}
-
-/** Weekends do not count, so conversations of different chats follow each other alike on every day of the week. */
-function atWork(now: number, workdaysAgo: number, hour: number): number {
-  const date = new Date(now * 1000);
-  for (let left = workdaysAgo; left > 0; ) {
-    date.setDate(date.getDate() - 1);
-    const isWeekend = date.getDay() % 6 === 0;
-    if (!isWeekend) left--;
-  }
-  return date.setHours(hour, 0, 0, 0) / 1000;
 }
 
 /** Marks almost everything as read: a few messages stay unread, one of them a mention. */

@@ -9,6 +9,7 @@ import { contentWritten, pictureNamed } from "../message/written.ts";
 import { lastingAddress } from "../sites/addresses.ts";
 import { articlesWritten } from "../sites/announcements.ts";
 import { type RoomId, roomOf } from "./rooms.ts";
+import { atWork, EVENING } from "./sampleDays.ts";
 import { seatAtOwnRooms } from "./seats.ts";
 
 /** The assistant, an application that answers messages. */
@@ -43,8 +44,14 @@ export function addApplications(organisation: Writer): void {
 /** Messages from applications to one person. */
 export function assistantsNews(organisation: Writer, me: UserId, now: number): Said[] {
   seatAtOwnRooms(organisation, me);
-  const from = (conversationId: string, sender: string, daysAgo: number, content: MessageContent): Said => ({
-    time: now - Math.round(daysAgo * DAY),
+  const from = (
+    conversationId: string,
+    sender: string,
+    workdaysAgo: number,
+    content: MessageContent,
+    hour = EVENING,
+  ): Said => ({
+    time: atWork(now, workdaysAgo, hour),
     room: roomOf(conversationId as ConversationId, me),
     sender: sender as UserId,
     content,
@@ -52,39 +59,46 @@ export function assistantsNews(organisation: Writer, me: UserId, now: number): S
   const text = (line: string) => contentWritten(organisation, line, [me]);
   const shuttle = (daysAgo: number) =>
     from("O:3002", "3002", daysAgo, text("今日班车：17:40、18:20、19:30，东门发车。"));
-  const menu = (daysAgo: number) => from("O:3003", "3003", daysAgo, text("今日推荐：糖醋小排、清炒时蔬、番茄牛腩。"));
+  const menu = (daysAgo: number) =>
+    from("O:3003", "3003", daysAgo, text("今日推荐：糖醋小排、清炒时蔬、番茄牛腩。"), 11);
   return [
-    from(FILE_ASSISTANT, me, 6, text("!file 述职材料（初稿）.pptx 921600")),
+    from(FILE_ASSISTANT, me, 4, text("!file 述职材料（初稿）.pptx 921600")),
     from(FILE_ASSISTANT, me, 2, text("!picture 250x1000 手机长截图")),
     from(
       `O:${ASSISTANT_APP}`,
       String(ASSISTANT_APP),
-      5,
+      4,
       text("你好，我是青禾助手。想查日程、找人或者随便聊聊，都可以直接问我。"),
     ),
-    from(`O:${ASSISTANT_APP}`, String(ASSISTANT_APP), 27, text("!expired 班车时刻表（去年冬季）.pdf 204800")),
-    from(`O:${ASSISTANT_APP}`, String(ASSISTANT_APP), 4.5, text("!preview 员工手册（仅供在线阅读）.pdf 716800")),
-    ...[1, 2, 3, 4].flatMap((daysAgo) => [shuttle(daysAgo), menu(daysAgo + 0.3)]),
+    from(`O:${ASSISTANT_APP}`, String(ASSISTANT_APP), 19, text("!expired 班车时刻表（去年冬季）.pdf 204800")),
+    from(`O:${ASSISTANT_APP}`, String(ASSISTANT_APP), 3, text("!preview 员工手册（仅供在线阅读）.pdf 716800"), 12),
+    ...[1, 2, 3, 4].flatMap((daysAgo) => [shuttle(daysAgo), menu(daysAgo)]),
     from("ANNOUNCE", "ANNOUNCE", 4, articlesWritten(101, 102)),
     from("ANNOUNCE", "ANNOUNCE", 2, articlesWritten(103, 104, 105)),
-    from("Y:10085", "10085", 1.2, {
-      contentType: ContentType.kVoipMeetingTextCard,
-      meetingId: "830415",
-      meetingTitle: "迁移专项例会",
-      theme: "迁移专项例会",
-      creator: "陈志远",
-      creatorId: "20000002" as UserId,
-      creatorAvatorUrl: "",
-      remark: "第三轮演练复盘",
-      isVideo: true,
-      meetingBeginTime: now - DAY,
-      meetingEndTime: now - DAY + 3600,
-      meetingMembers: [],
-      meetingMvIdList: [],
-      attach_list: [],
-      meetingStatus: MeetingStatus.Finished,
-      meetingAppoingType: 0,
-    }),
+    from(
+      "Y:10085",
+      "10085",
+      1,
+      {
+        contentType: ContentType.kVoipMeetingTextCard,
+        meetingId: "830415",
+        meetingTitle: "迁移专项例会",
+        theme: "迁移专项例会",
+        creator: "陈志远",
+        creatorId: "20000002" as UserId,
+        creatorAvatorUrl: "",
+        remark: "第三轮演练复盘",
+        isVideo: true,
+        meetingBeginTime: now - DAY,
+        meetingEndTime: now - DAY + 3600,
+        meetingMembers: [],
+        meetingMvIdList: [],
+        attach_list: [],
+        meetingStatus: MeetingStatus.Finished,
+        meetingAppoingType: 0,
+      },
+      13,
+    ),
     from(`O:${ASSISTANT_APP}`, String(ASSISTANT_APP), 3, {
       contentType: ContentType.APP_TEXT_CARD,
       title: "遇到问题，先看这里",
@@ -92,7 +106,7 @@ export function assistantsNews(organisation: Writer, me: UserId, now: number): S
       url: lastingAddress("home", "/help"),
       btnText: "",
     }),
-    from("Y:10077", "10077", 8, {
+    from("Y:10077", "10077", 6, {
       contentType: ContentType.kContentEmergency,
       mainTitle: "台风蓝色预警",
       mainDesc: "今晚 20 时起减少外出，关好门窗。",

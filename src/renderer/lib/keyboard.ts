@@ -21,6 +21,7 @@ const lastWordAt = () => (isComposing() ? Number.POSITIVE_INFINITY : endedAt);
 
 const TEXT = "input:not([type=checkbox], [type=radio]), textarea, [contenteditable]";
 const MODIFIERS = new Set(["Shift", "CapsLock", "AltGraph"]);
+const EDITING = new Set(["Backspace", "Delete", "ArrowLeft", "ArrowRight", "Home", "End"]);
 let hasWritten = false;
 globalThis.addEventListener?.(
   "keydown",
@@ -28,7 +29,10 @@ globalThis.addEventListener?.(
     const { key, target, ctrlKey, altKey, metaKey } = event;
     if (MODIFIERS.has(key)) return;
     const isLetter = (key.length === 1 && !ctrlKey && !altKey && !metaKey) || isForInputMethod(event);
-    hasWritten = isLetter && target instanceof Element && target.closest(TEXT) !== null;
+    const field = target instanceof Element ? target.closest(TEXT) : null;
+    // In the text box Enter ends a message or a line, and the next one follows.
+    const goesOn = isLetter || EDITING.has(key) || (key === "Enter" && field?.matches("[contenteditable]") === true);
+    hasWritten = goesOn && field !== null;
   },
   true,
 );
@@ -41,8 +45,8 @@ globalThis.addEventListener?.(
 );
 
 /**
- * Whether the last thing that somebody has done in this window was to write a letter. No letter asks for a dialog, so one
- * that opens now comes late, or by itself.
+ * Whether the last thing that somebody has done in this window was to write or correct a text. That asks for no dialog,
+ * so one that opens now comes late, or by itself.
  */
 export const isWriting = (): boolean => hasWritten;
 

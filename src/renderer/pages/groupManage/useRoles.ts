@@ -10,6 +10,7 @@ import { isConversationForbiddenTalk } from "../../lib/conversation/rules.ts";
 import { userDisplayName } from "../../lib/conversation/userNames.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
+import { leadToField } from "../../lib/typingAhead.ts";
 import { unitMixin } from "../../store/unitMixin.ts";
 import { currentViewer } from "../../store/viewer.ts";
 import { choicesFor, PickedFor } from "./choices.ts";
@@ -53,12 +54,16 @@ export function useRoles({ record, order }: Group) {
 
   // ---------- Picking ----------
 
-  async function pick(part: PickedFor): Promise<void> {
+  const pick = (part: PickedFor): Promise<boolean> => leadToField(() => openPicker(part));
+
+  async function openPicker(part: PickedFor): Promise<boolean> {
     const answer = await requestInTime("profile/getGroupMembersDisplayInfo", { conversationId });
-    if (!(await order(Promise.resolve(answer))) || picker.value) return;
+    if (!(await order(Promise.resolve(answer)))) return false;
+    if (picker.value) return true;
     const state = { order: currentViewer(), isAllMuted: isAllMuted.value };
     const choices = choicesFor(part, answer.data.users, record.value, state);
     picker.value = { part, choices, isAllMuted: isAllMuted.value };
+    return true;
   }
 
   /** The picker stays open until the change has succeeded. */

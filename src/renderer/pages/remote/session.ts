@@ -1,6 +1,7 @@
 import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcCloseCurrentWindow, ipcGetGlobalAttr, ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import { inTime } from "../../../common/inTime.ts";
+import { pauseInWriting } from "../../lib/keyboard.ts";
 
 /** The window is closed after this time in any case. Otherwise it would look as if the session continued. */
 const LEAVES_WITHIN_MS = 2000;
@@ -13,6 +14,7 @@ export async function endRemoteSession(roomId: string | undefined, closesAfterMs
   if (roomId) await waitBriefly(leaveRoom(roomId));
   ipcSend("retireWindow");
   if (closesAfterMs) await new Promise((resolve) => setTimeout(resolve, closesAfterMs));
+  await pauseInWriting(); // or the next words for the other computer would go to the window behind
   closeForGood();
 }
 
