@@ -12,7 +12,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { Locator, Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
@@ -311,7 +311,6 @@ test.each([
   await card.dblclick();
   await eventually(() => expect(opened()).not.toBe(""));
   const place = opened();
-  const landed = await landedOf(page);
 
   writeFileSync(`${place}.part`, "我改过的版本");
   renameSync(`${place}.part`, place); // as most programs save
@@ -322,7 +321,7 @@ test.each([
   await card.dblclick();
   await eventually(() => expect(opened()).toBe(`${place}\n${place}`));
   expect(readFileSync(place, "utf8")).toBe("我改过的版本");
-  expect(await landedOf(page)).toEqual(landed);
+  await eventually(async () => expect(await landedOf(page)).toEqual([basename(place)]));
 });
 
 test("an expired file says so", async () => {

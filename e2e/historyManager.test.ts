@@ -299,5 +299,5 @@ test("a colleague's new and recalled messages change the results, and a result c
   await messages(main).getByText("暗号甲").waitFor();
 
   await ask(page, "message/deleteConversationMessages", { conversationId: TOGETHER });
-  await rows(page).filter({ hasText: "陈志远" }).waitFor({ state: "detached" });
+  await expect.poll(() => rows(page).filter({ hasText: "陈志远" }).count()).toBe(0);
 });

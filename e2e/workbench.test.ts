@@ -322,6 +322,8 @@ test("a page leads an application to one document after another, and the one in 
   for (const id of [1, 2, 2]) {
     await apps.run("/list", `call("openEnterpriseApp", { agentid: "3007001", extended_param: "id=${id}" })`);
     await expect.poll(() => copied()).toBe(`${apps.origin}/app?id=${id}`);
+    // Before a page is whole, the next one takes its place in the history.
+    await expect.poll(() => apps.run("/app", "document.readyState")).toBe("complete");
     await apps.run("/app", "void setTimeout(() => { location.href = '/next' })");
     await expect.poll(() => copied()).toBe(`${apps.origin}/next`);
   }
