@@ -23,7 +23,7 @@ import { ownSpaceOf } from "../src/engine/drive/rights.ts";
 import { addFile } from "../src/engine/message/files.ts";
 import { type App, clickLast, organisationIn, startApp } from "./app.ts";
 import { CHEN, messages, openChat, recordOf, TOGETHER } from "./chatting.ts";
-import { hasKeys, open, pageOf } from "./childWindows.ts";
+import { hasKeys } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
 import { type Asker, ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -179,20 +179,17 @@ test("quitting during an upload asks first; sending again without the original f
   const id = await send(page, path, 1900 * MB);
   const progress = rowWith(page, id).getByRole("progressbar");
   await progress.waitFor();
-  const quit = async (used = page) => {
-    await hasKeys(used);
+  const quit = async () => {
+    await hasKeys(page);
     await pressKeys("Control+q");
     const question = await dialogPage(app);
     await question.getByText("文件还在发送中").waitFor();
     await hasKeys(question);
     return question;
   };
-  await open(page, "showSettingWin");
-  const settings = await pageOf(app, "设置");
-  await quit(settings);
+  await quit();
   await pressKeys("Escape");
-  await hasKeys(settings);
-  await pressKeys("Escape");
+  await hasKeys(page);
   expect(await progress.count()).toBe(1);
   await clickLast((await quit()).getByRole("button", { name: "放弃发送" }));
   expect(await app.ended()).toBe(0);

@@ -117,7 +117,6 @@ export async function startClient(options: StartOptions, { instance, engine, she
       if (!voipRoomId && !remoteRoomId) return undefined;
       return (meetingWebContentId && shell.window(meetingWebContentId)) || mainWindow();
     },
-    focusedWindow: () => shell.focusedWindow(),
     async sendingWindow() {
       const answer = await inTime(bridge.addonInvoke("message/isDelivering"), ANSWERS_WITHIN_MS);
       return answer?.code === 0 && answer.data.isDelivering ? mainWindow() : undefined;

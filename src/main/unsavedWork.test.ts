@@ -14,11 +14,7 @@ const ask = vi.fn(async () => answers.shift());
 
 function serve() {
   const table = createRequestTable();
-  const work = {
-    callWindow: () => callWindow,
-    sendingWindow: async () => sendingWindow,
-    focusedWindow: () => windows[0],
-  };
+  const work = { callWindow: () => callWindow, sendingWindow: async () => sendingWindow };
   const mayLeave = serveUnsavedWork(table, ask, { unsaved: async () => pages }, work);
   const tell = (window: FakeWindow, has: boolean) => table.message({ window, kind: "own" }, "hasUnsaved", [has]);
   return { mayLeave, tell };

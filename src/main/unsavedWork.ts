@@ -16,8 +16,6 @@ interface Work {
   callWindow(): ShellWindow | undefined;
   /** The window in which to ask about files that are still being sent. Nothing without any. */
   sendingWindow(): Promise<ShellWindow | undefined>;
-  /** The window that somebody uses. */
-  focusedWindow(): ShellWindow | undefined;
 }
 
 /**
@@ -28,7 +26,7 @@ export function serveUnsavedWork(
   table: RequestTable,
   ask: AskInWindow,
   webViews: Pick<ShellWebViews, "unsaved">,
-  { callWindow, sendingWindow, focusedWindow }: Work,
+  { callWindow, sendingWindow }: Work,
 ): MayLeave {
   const holders = new Set<ShellWindow>();
   const known = new WeakSet<ShellWindow>();
@@ -59,20 +57,14 @@ export function serveUnsavedWork(
       return answer ? "index" in answer && answer.index === LEAVES : ifUnanswered;
     }
 
-    const used = focusedWindow();
-    /** The next two questions are not about the window that somebody was in, so they go on there. */
-    const stays = () => {
-      if (!reason && used && !used.isDestroyed()) used.focus();
-      return false;
-    };
     const inCall = callWindow();
     const answers = [i18n.t("结束"), i18n.t("取消")];
     const question = i18n.t("你还在通话中，离开后通话将结束。");
     // When the other one hangs up meanwhile, nobody has agreed to anything.
-    if (inCall && !(await agrees(inCall, question, answers, reason !== undefined))) return stays();
+    if (inCall && !(await agrees(inCall, question, answers, reason !== undefined))) return false;
     const sending = clientEnds && (await sendingWindow()); // after signing out they are sent all the same
     const choices = [i18n.t("放弃发送"), i18n.t("等待发送完成")];
-    if (sending && !(await agrees(sending, i18n.t("文件还在发送中，离开后对方将收不到。"), choices))) return stays();
+    if (sending && !(await agrees(sending, i18n.t("文件还在发送中，离开后对方将收不到。"), choices))) return false;
     for (const window of holders) {
       if (!(await window.isResponding(HANGS_AFTER_MS))) continue;
       if (!(await agrees(window, i18n.t("这里有尚未保存的内容，离开后将丢失。")))) return false;
