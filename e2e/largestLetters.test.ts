@@ -4,7 +4,8 @@ import { expect, test } from "vitest";
 import en_US from "../i18n/files/lang/en_US.json" with { type: "json" };
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { type App, organisationIn, startApp } from "./app.ts";
-import { LIN, ZHOU } from "./chatting.ts";
+import { appointment } from "./appointments.ts";
+import { ZHOU } from "./chatting.ts";
 import { open, pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { choose, tab } from "./frame.ts";
@@ -49,19 +50,7 @@ async function withLargestLetters(language: "zh_CN" | "en_US"): Promise<{ app: A
 /** Has a meeting begin, and returns the answers in the window that rings for it. */
 async function answersToMeeting(app: App): Promise<Locator> {
   const chen = await colleagueOf(app);
-  const beginTime = Math.floor(Date.now() / 1000) + 3600;
-  await chen.ask("meeting/createAppointment", {
-    topic: "割接",
-    remark: "",
-    beginTime,
-    endTime: beginTime + 3600,
-    isVideo: true,
-    reminderType: 1,
-    reminderTime: 900,
-    userIds: [LIN],
-    mv_idlist: [],
-    attach_list: [],
-  });
+  await chen.ask("meeting/createAppointment", appointment());
   await chen.ask("debug/moveClock", { seconds: 3601 });
   return (await invitationIn(app)).locator("footer");
 }

@@ -8,6 +8,7 @@ import { MeetingStatus } from "../src/common/codes/meeting.ts";
 import { leaveTalk } from "../src/engine/testing/callWindow.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 import { type App, clickLast } from "./app.ts";
+import { appointment, HOSTILE } from "./appointments.ts";
 import { button, callWindow, hangUp, talksFor } from "./calling.ts";
 import { listOf, messages, openChat, TOGETHER, tell, ZHOU } from "./chatting.ts";
 import { openHistory, pageOf, titles } from "./childWindows.ts";
@@ -23,8 +24,6 @@ import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
 
 const LIN = "20000001" as UserId;
 const CHEN = "20000002" as UserId;
-const HOSTILE = "<img src=x>";
-const now = () => Math.floor(Date.now() / 1000);
 
 async function openMeetings(page: Page): Promise<void> {
   await page.getByTitle("工作台").first().click();
@@ -32,19 +31,6 @@ async function openMeetings(page: Page): Promise<void> {
   await page.getByRole("button", { name: "预约会议" }).waitFor();
 }
 
-const appointment = (changes: Partial<Appointment> = {}): Appointment => ({
-  topic: HOSTILE,
-  remark: HOSTILE,
-  beginTime: now() + 3600,
-  endTime: now() + 7200,
-  isVideo: true,
-  reminderType: 1,
-  reminderTime: 900,
-  userIds: [LIN],
-  mv_idlist: [],
-  attach_list: [],
-  ...changes,
-});
 const book = async (client: Client, changes?: Partial<Appointment>) =>
   (await client.ask("meeting/createAppointment", appointment(changes))).data.meetingId;
 
