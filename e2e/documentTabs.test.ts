@@ -209,6 +209,8 @@ test("what somebody writes to ask for rights, or chooses for others, stays when 
   }`);
   await eventually(async () => expect(await list.run("document.body.textContent")).not.toContain("多余"));
   await list.shows("#level", String(LEVEL.edit));
+  add(LIN, "后来");
+  await list.shows("ul", "后来");
 });
 
 test("a table grows in both directions, and Enter leads to the cell below without saving", async () => {

@@ -76,7 +76,7 @@ test("a document can be written in its page, sent to a chat and discussed beside
     throw new Error("It is not there yet");
   }`);
 
-  await document.click("[data-do=send]");
+  await window.getByRole("button", { name: "转发" }).click(); // the page has one that does the same
   await chooseColleague(app, "转发到");
   await openChat(page, TOGETHER);
   await messages(page).getByText("割接顺序").first().waitFor();

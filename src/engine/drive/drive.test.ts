@@ -378,7 +378,8 @@ test("the document session is valid for the drive's pages while the client is si
   };
   expect(await inDrive(PROJECT)).toContain("演练记录");
   expect(await inDrive("")).not.toContain("财务与采购");
-  for (const place of ["s.sample5", OWN]) expect(await inDrive(place)).toBe(await inDrive(""));
+  expect(await inDrive("missing")).toContain("已被删除，或没有访问权限");
+  for (const place of ["s.sample5", OWN]) expect(await inDrive(place)).toBe(await inDrive("missing"));
   // Nobody is somebody else by it, and no other site takes it.
   browser.jarOf(real).delete("visit");
   browser.jarOf(real).set("ndoc_vid", LIN);

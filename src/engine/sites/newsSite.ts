@@ -85,12 +85,20 @@ ${askingWhenLeft()}`;
   return page(visit, "发布公告", content, visitor);
 }
 
+const SECONDS_FOR_ONE = 60;
+
 function publish({ organisation }: Visit, written: Pick<Announcement, "title" | "summary" | "text">): number {
   return organisation.commit((change) => {
     const { title, summary, text } = written;
+    // Two clicks on the button send the form twice.
+    const now = organisationTime(change);
+    const same = change.row<{ id: number }>`
+      SELECT id FROM announcements
+      WHERE title = ${title} AND summary = ${summary} AND text = ${text} AND time > ${now - SECONDS_FOR_ONE}`;
+    if (same) return same.id;
     const { id } = change.row<{ id: number }>`
       INSERT INTO announcements (time, title, summary, text, picture)
-      VALUES (${organisationTime(change)}, ${title}, ${summary}, ${text}, '') RETURNING id`!;
+      VALUES (${now}, ${title}, ${summary}, ${text}, '') RETURNING id`!;
     const articles = [articleOf({ id, title, summary, picture: "" })];
     const rooms = change.rows<{ id: RoomId }>`
       SELECT id FROM rooms WHERE id GLOB ${`${SpecialConversationId.ANNOUNCE}@*`}`;

@@ -97,7 +97,9 @@ test("an administrator's announcement arrives in everybody's chats", async () =>
   const publishing = "http://news.server.invalid/new";
   expect((await openSignedIn(lin, LIN, publishing)).status).toBe(404);
   const own = await openSignedIn(gao, GAO, publishing);
-  const published = await own.browser.open(own.at, { title: "停水 <通知>", summary: "今晚", text: "22:00 起停水。" });
+  const written = { title: "停水 <通知>", summary: "今晚", text: "22:00 起停水。" };
+  const published = await own.browser.open(own.at, written);
+  expect((await own.browser.open(own.at, written)).at).toBe(published.at); // the button was clicked twice
   expect(published.text).toContain("<h1>停水 &#60;通知&#62;</h1>");
   const { data } = await lin.ask("message/getConversationMessages", {
     conversationId: "ANNOUNCE" as ConversationId,

@@ -1,3 +1,4 @@
+import { hash } from "node:crypto";
 import type { CaboraAuth, CaboraItem } from "../../../bridge/drive.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { driveCardText } from "../../../common/driveCard.ts";
@@ -74,11 +75,13 @@ export const driveSite = forPeople((visit, visitor) => {
       const item = listed ? undefined : itemWith(organisation, asked("file"));
       // Whoever a document was shared with may not see the folder that lists it.
       if (item?.docId && mayLook(levelAt(organisation, person, item.docId))) return goTo(realAddress(item.docUrl));
-      if (!listed)
-        return show(
-          i18n.t("云盘"),
-          entries(spacesOf(organisation, person).map(({ spaceId, name }) => folder(spaceId, name))),
-        );
+      if (!listed) {
+        // A colleague has sent the address, or the folder is gone.
+        const isMissed = asked("place") || asked("file");
+        const missed = isMissed ? html`<p role="status">${i18n.t("要打开的内容已被删除，或没有访问权限")}</p>` : "";
+        const spaces = spacesOf(organisation, person).map(({ spaceId, name }) => folder(spaceId, name));
+        return show(i18n.t("云盘"), html`${missed}${entries(spaces)}`);
+      }
       const { above, name, items, level } = listed;
       const rows = items.map((item) => html`${entry(item, level, realAddress)}${buttonsFor(item, level)}`);
       return show(
@@ -119,7 +122,13 @@ export const driveSite = forPeople((visit, visitor) => {
 function accessTo({ address, organisation }: Visit, person: UserId): string {
   if (!isDriveSwitchedOn(organisation)) return "off";
   const [id, ...places] = ["docid", "place", "file"].map((name) => address.searchParams.get(name) ?? "") as [string];
-  if (!id) return String(places.map((place) => levelAt(organisation, person, place)).find(mayLook) ?? "");
+  if (!id) {
+    const shown = places.find((place) => mayLook(levelAt(organisation, person, place)));
+    if (!shown) return "";
+    // An open folder is loaded again when something in it is new, has another name, or is gone.
+    const listed = itemsIn(organisation, shown).map(({ fileId, name }) => fileId + name);
+    return `${levelAt(organisation, person, shown)} ${hash("sha256", listed.join())}`;
+  }
   const level = documentWith(organisation, id) ? levelAt(organisation, person, id) : LEVEL.none;
   return mayEdit(level) ? "write" : mayLook(level) ? "read" : "";
 }

@@ -60,6 +60,11 @@ document.addEventListener("click", async (event) => {
   if ((await post(values)) && question) reload();
 });
 
+// The client's own button for forwarding a document does the same as the one in its page.
+if (editor) {
+  window.MivoraJSBridge?.on("menu:share:appmessage", () => document.querySelector("[data-do=send]").click());
+}
+
 /** The only way in which a page can put its own data types on the clipboard. */
 function copy(type, text) {
   let isCopied = false;
@@ -305,7 +310,9 @@ if (title) {
     const cell = event.target.closest("td");
     if (event.key !== "Enter" || event.isComposing || !cell) return;
     event.preventDefault();
-    sheetNow().rows[cell.parentNode.rowIndex + 1]?.cells[cell.cellIndex].firstElementChild.focus();
+    const below = sheetNow().rows[cell.parentNode.rowIndex + 1]?.cells[cell.cellIndex].firstElementChild;
+    below?.focus();
+    below?.select(); // as Tab does: what is typed next takes the place of what was there
   });
   addEventListener("beforeunload", (event) => {
     if (aloneSince === 0 || performance.now() - aloneSince > IN_DANGER_AFTER_MS) event.preventDefault();

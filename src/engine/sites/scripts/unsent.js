@@ -1,4 +1,5 @@
-// Whoever leaves a form in which they have written is asked first.
+// Whoever leaves a form in which they have written is asked first. One that was refused comes back filled in.
+const isRefused = document.querySelector("form [role=alert]") !== null;
 let isSent = false;
 addEventListener("submit", () => {
   isSent = true;
@@ -8,7 +9,7 @@ addEventListener("pageshow", () => {
 });
 addEventListener("beforeunload", (event) => {
   const isWritten = [...document.querySelectorAll("textarea, input:not([type])")].some(
-    ({ value, defaultValue }) => value !== defaultValue,
+    ({ value, defaultValue }) => value !== (isRefused ? "" : defaultValue),
   );
   if (isWritten && !isSent) event.preventDefault();
 });
