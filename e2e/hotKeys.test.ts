@@ -51,15 +51,18 @@ test("the three global shortcuts work in every program, with any keyboard layout
   });
 });
 
-test("from the page of an application, which has no search field, the shortcut leads to the one of the conversations", async () => {
-  const { page } = await withHotKeys();
-  await tab(page, "工作台").click();
-  await page.locator("main").getByText("会议", { exact: true }).locator("visible=true").first().click();
-  await page.getByRole("button", { name: "预约会议" }).focus();
-  await press("Alt+s", "t", "y", "t");
-  const field = page.locator("input[aria-label=搜索]:focus");
-  await eventually(async () => expect(await field.inputValue()).toBe("tyt"));
-});
+test.for(["Alt+s", "Control+f"])(
+  "from the page of an application, which has no search field, %s leads to the one of the conversations",
+  async (key) => {
+    const { page } = await withHotKeys();
+    await tab(page, "工作台").click();
+    await page.locator("main").getByText("会议", { exact: true }).locator("visible=true").first().click();
+    await page.getByRole("button", { name: "预约会议" }).focus();
+    await press(key, "t", "y", "t");
+    const field = page.locator("input[aria-label=搜索]:focus");
+    await eventually(async () => expect(await field.inputValue()).toBe("tyt"));
+  },
+);
 
 test("a shortcut that another program uses is refused, and the former one stays", async () => {
   const alt = 8;

@@ -366,3 +366,19 @@ test("messages are one stop of the Tab key; arrow keys reach each one, its menu 
   await press("Escape");
   await hasFocus(boxOf(page));
 });
+
+test("whoever closes an application by keys goes on among the others", async () => {
+  const { page } = await signedIn();
+  await hasKeys(page);
+  const [first, second] = ["会议室预订", "考勤打卡"].map((name) => page.getByTitle(name).first()) as [Locator, Locator];
+  await press("Control+Shift+Tab");
+  await hasFocus(first);
+  await press("Enter");
+  const application = page.getByRole("tab", { name: "会议室预订" });
+  await application.waitFor();
+  await press("Control+w");
+  await application.waitFor({ state: "detached" });
+  await hasFocus(first);
+  await press("ArrowRight");
+  await hasFocus(second);
+});

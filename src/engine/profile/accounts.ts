@@ -129,5 +129,7 @@ export async function setPassword({ organisation, session }: Context, userId: Us
     change.run`
       UPDATE accounts SET password = ${stored}, password_state = 'good', wrong_passwords = 0 WHERE person = ${userId}`;
     if (userId !== session.userId) endSessions(change, userId, LogoutPushCode.RESET_PWD);
+    // Whoever knew the old password may still be signed in by a browser outside, and could let themselves into a client.
+    change.run`DELETE FROM web_sign_ins WHERE person = ${userId} AND session = ''`;
   });
 }

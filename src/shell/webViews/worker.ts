@@ -72,7 +72,8 @@ const [system, shape, keyboard, atoms, { windowCalled, tellTitle, watch }] = awa
     // The browser asks for it only after the person has used one of its pages or notices.
     frontAsked(window) {
       const view = viewOfWindow(window);
-      if (view) tell(view, "frontAsked");
+      // It also asks when a page arrives from which the person has turned away before it was there.
+      if (view && !view.region.awaitsKeys) tell(view, "frontAsked");
     },
   }),
   ask<Shape>((reply) => client.require("shape", reply)),

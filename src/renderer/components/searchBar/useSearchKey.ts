@@ -7,12 +7,16 @@ const fields = new Set<() => boolean>();
 
 export const isSearchFieldInSight = (): boolean => [...fields].some((isInSight) => isInSight());
 
+export function isSearchKey(event: KeyboardEvent): boolean {
+  const { code, ctrlKey, metaKey, altKey, shiftKey } = event;
+  const isAsked = code === "KeyF" && (isMac() ? metaKey : ctrlKey) && !altKey && !shiftKey;
+  return isAsked && !isForInputMethod(event);
+}
+
 /** Focuses the first visible search field when the key for searching is pressed. */
 export function useSearchKey(isInSight: () => boolean, setFocus: () => void): void {
   function pressed(event: KeyboardEvent): void {
-    const { code, ctrlKey, metaKey, altKey, shiftKey } = event;
-    const isAsked = code === "KeyF" && (isMac() ? metaKey : ctrlKey) && !altKey && !shiftKey;
-    if (!isAsked || isForInputMethod(event) || !isInSight()) return;
+    if (!isSearchKey(event) || !isInSight()) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     setFocus();

@@ -1,8 +1,8 @@
-import { nextTick } from "vue";
+import { nextTick, onScopeDispose } from "vue";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { Found } from "../../../bridge/relayedMessages.ts";
 import { WorkbenchAgentId } from "../../../common/workbench.ts";
-import { isSearchFieldInSight } from "../../components/searchBar/useSearchKey.ts";
+import { isSearchFieldInSight, isSearchKey } from "../../components/searchBar/useSearchKey.ts";
 import { Event } from "../../lib/event.ts";
 import { useBus, useWindowMessages } from "../../lib/listening.ts";
 import { takeByKey } from "../../lib/screenshots.ts";
@@ -47,6 +47,15 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
     }
     Event.$emit("focusSearch");
   }
+
+  /** Without this, a name that is typed after the key would go into the page's own text box, or press a button. */
+  function pressed(event: KeyboardEvent): void {
+    if (!isSearchKey(event) || isSearchFieldInSight() || topDialog()) return;
+    event.preventDefault();
+    focusSearch();
+  }
+  addEventListener("keydown", pressed);
+  onScopeDispose(() => removeEventListener("keydown", pressed));
 
   async function openHelpAndFeedback(): Promise<void> {
     const { code, data } = await request("conversation/openFeedback");
