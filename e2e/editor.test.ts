@@ -234,6 +234,15 @@ test("names can be typed before the list of people has loaded, and Escape closes
   await everybody.getByText(`(${Number(count) - 1})`).waitFor();
   expect(await chosen()).toBe(second);
 
+  // Enter does not call everybody in the place of somebody who has just left.
+  const { users } = (await ask(page, "profile/getGroupMembersDisplayInfo", { conversationId })).data;
+  const left = users.find(({ name }) => second.startsWith(name))!;
+  await ask(page, "conversation/removeConversationMembers", { conversationId, userIds: [left.userId] });
+  await everybody.getByText(`(${Number(count) - 2})`).waitFor();
+  const before = await textIn(page);
+  await page.keyboard.press("Enter");
+  expect(await textIn(page)).toBe(before);
+
   await page.keyboard.press("Escape");
   await peopleList(page).waitFor({ state: "detached" });
   await page.getByRole("button", { name: "表情", exact: true }).click();

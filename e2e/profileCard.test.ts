@@ -300,3 +300,14 @@ test("messages in a card's own window wait for an answer, also when the pointer 
     await eventually(async () => expect(await titles()).not.toContain(name));
   }
 });
+
+test("a click on a member whose card is already open leaves it open", async () => {
+  const { page } = await signedIn();
+  await openTeam(page);
+  const place = await onScreen(member(page, "周若彤"));
+  await movePointer(place);
+  await cardOf(page, "周若彤").getByText("zhouruotong@qinghe.example").waitFor();
+  await click(place);
+  await outwait(page, 500);
+  expect(await cardOf(page, "周若彤").isVisible()).toBe(true);
+});

@@ -244,3 +244,13 @@ test("whoever was put into an unfinished search gets into no later one, but a cl
   await page.keyboard.press("Enter");
   await eventually(async () => expect(await title.innerText()).toMatch(/唐雨桐.*顾思齐|顾思齐.*唐雨桐/));
 });
+
+test("whoever goes from the card of a found person to the text box sees the chat again", async () => {
+  const { page } = await signedIn();
+  await openChat(page, TOGETHER);
+  await searchField(page).fill("陈志远");
+  await results(page).getByTitle("查看陈志远的资料").click();
+  await page.getByRole("dialog", { name: "陈志远" }).getByText("chenzhiyuan@qinghe.example").waitFor();
+  await field(page).click({ position: { x: 300, y: 10 } });
+  await results(page).waitFor({ state: "hidden" });
+});

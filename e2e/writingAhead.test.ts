@@ -89,6 +89,21 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
   expect(await textIn(page)).toBe("");
 });
 
+test("text typed right after choosing to write to somebody in their card goes to that person only", async () => {
+  const { page } = await signedIn();
+  await open(page, "平台迁移专项组");
+  await page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem", { name: "高远航" }).click();
+  const write = page.getByRole("dialog", { name: "高远航" }).getByRole("button", { name: "发消息" });
+  await write.waitFor();
+  await ask(page, "debug/disturb", { command: "profile/filterApplyChatUserIds", delayMs: SLOW_MS });
+  await write.click();
+  await press(..."123456789");
+  await page.getByRole("heading", { level: 1, name: "高远航" }).waitFor();
+  await eventually(async () => expect(await textIn(page)).toBe("123456789"));
+  await open(page, "平台迁移专项组");
+  expect(await textIn(page)).toBe("");
+});
+
 test("an unfinished composed word moves to the chosen chat, and a chat chosen later stays open", async () => {
   const { page } = await signedIn();
   await open(page, "陈志远");

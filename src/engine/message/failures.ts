@@ -27,7 +27,7 @@ export function writeFailures({ organisation }: Pick<Context, "organisation">): 
   organisation.commit(
     (change) => change.run`
       UPDATE messages SET state = 'failed', content = json_set(content, '$.failure', failures.value)
-      FROM json_each(${failures}) AS failures WHERE state = 'sending' AND messages.id = failures.key`,
+      FROM json_each(${failures}) AS failures WHERE state <> 'sent' AND messages.id = failures.key`,
   );
   unwritten.clear();
 }

@@ -1,12 +1,15 @@
-import { ipcSend } from "../../bridge/pageHelpers.ts";
+import { ipcInvokeCurrentWindow, ipcSend } from "../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../bridge/people.ts";
 import type { CardOrigin, PersonAction } from "../../bridge/profileCard.ts";
 import { ContactSource, ExternalOperateType, UserProfileFromType } from "../../common/codes/user.ts";
+import { pageHash } from "../../common/windowConfig.ts";
+import { Event } from "../lib/event.ts";
 import type { CheckParams } from "../lib/permission/checker.ts";
 import { ACTION } from "../lib/permission/constant.ts";
 import { canOpenChatWith } from "../lib/permission/visiting.ts";
 import { externalContactTool } from "./externalContactTool.ts";
 import { useUser } from "./modules/User.ts";
+import { asPartOf, leadToChat } from "./switching/writingAhead.ts";
 import { callPerson } from "./voipUtil.ts";
 
 /**
@@ -20,8 +23,24 @@ export function actOnPerson(action: PersonAction, person: UserRecord, origin: Ca
 }
 
 async function write(person: UserRecord): Promise<void> {
+  if (location.hash !== pageHash.pooled) {
+    ipcInvokeCurrentWindow("focus"); // the card may have been in a window of its own
+    return void visit(person);
+  }
   const me = useUser().currUserInfo.userId;
   if ((await canOpenChatWith(person)) && me) ipcSend("newConversitionByUserCard", [person.userId, me]);
+}
+
+/**
+ * Opens the chat from any tab of the main window. What is typed from now on belongs there, also while it is asked
+ * whether the person may be written to.
+ */
+export function visit(person: UserRecord): Promise<boolean> {
+  return leadToChat(async (isWanted, opening) => {
+    if (!(await canOpenChatWith(person)) || !isWanted()) return false;
+    asPartOf(opening, () => Event.$emit("showFound", { userId: person.userId }));
+    return true;
+  });
 }
 
 function add(person: UserRecord, origin: CardOrigin): void {

@@ -60,8 +60,8 @@ export function useMentions(box: () => Box | undefined) {
     // Somebody who has gone to a person by keys stays there while others join or leave.
     const chosen = typed === query ? found.value[index.value]?.userId : undefined;
     found.value = conversation && typed !== undefined && isKnown ? whoIsMeant(conversation, typed) : [];
-    const place = found.value.findIndex(({ userId }) => userId === chosen);
-    index.value = Math.max(place, 0);
+    // If that person has left, nobody is chosen: Enter must not call somebody else.
+    index.value = chosen ? found.value.findIndex(({ userId }) => userId === chosen) : 0;
   }
 
   function whoIsMeant(conversation: ConversationRecord, typed: string): Mentionable[] {
