@@ -2,7 +2,8 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { MessageId, UserId } from "../src/bridge/ids.ts";
 import { CHEN, createGroup, LIN, messages, openChat, say, TOGETHER, ZHOU } from "./chatting.ts";
-import { open, pageOf, theWindow } from "./childWindows.ts";
+import { open, pageOf, theWindow, titles } from "./childWindows.ts";
+import { askToClose } from "./desktop.ts";
 import { ask, callsOf, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
@@ -108,9 +109,11 @@ test("a picture can be forwarded from its window, and a link that a web applicat
   await window.getByText("外部沟通时，仅支持转发不大于6M的图片").waitFor();
   await window.getByRole("dialog", { name: "提示" }).getByRole("button", { name: "确定" }).click();
   await chosen(window).getByRole("button", { name: "移除" }).click();
-  await window.getByRole("option", { name: "午饭去哪吃" }).click();
-  await window.getByRole("button", { name: "确认" }).click();
-  await rowOf(page, "午饭去哪吃").getByText("[图片]").waitFor();
+  for (const name of ["午饭去哪吃", "许文博"]) await window.getByRole("option", { name }).click();
+  await Promise.all([window.waitForEvent("close"), window.getByRole("button", { name: "确认" }).click()]);
+  await askToClose((await theWindow("图片预览")).id); // at once, before the second chat has got it
+  for (const name of ["午饭去哪吃", "许文博"]) await rowOf(page, name).getByText("[图片]").waitFor();
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 
   const link = { title: "周报", description: "", imageUrl: "", url: "https://a.example/" };
   await page.evaluate(([id, link]) => ipcSend("webViewSendMessage", [{ conversationId: id }], link), [

@@ -1,6 +1,6 @@
 /** The lists of a chat's files and pictures: beside the chat, and in the message manager. */
 import { randomBytes } from "node:crypto";
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
@@ -11,18 +11,20 @@ import { roomOf } from "../src/engine/conversation/rooms.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { addFile } from "../src/engine/message/files.ts";
 import { post as postMessage } from "../src/engine/message/posting.ts";
+import { contentWritten } from "../src/engine/message/written.ts";
 import { type App, organisationIn } from "./app.ts";
 import { CHEN, createGroup, LIN, openChat, TOGETHER } from "./chatting.ts";
 import { openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
+import { askToClose } from "./desktop.ts";
 import { dragTo } from "./dragTo.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
-import { listeningBrowser } from "./programs.ts";
+import { listeningBrowser, program } from "./programs.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 import { boxOf, textIn } from "./writing.ts";
-import { draw, picture, shows, type Written } from "./written.ts";
+import { draw, picture, read, shows, type Written } from "./written.ts";
 
 const bar = (page: Page) => page.getByRole("complementary", { name: "消息记录" });
 
@@ -286,4 +288,20 @@ test("a finding of the safety check is shown everywhere, and asks only in the wi
     await place.getByText("下载已停止").waitFor({ state: "detached" });
     await place.getByRole("button", { name: /下载|取消/ }).waitFor({ state: "detached" });
   }
+});
+
+test("a file that is saved from the message manager arrives also if that is closed meanwhile", async () => {
+  const large: Written = (change) => contentWritten(change, "!file 录像.bin 60000000", []); // does not come unasked
+  const { app, page } = await read([large]);
+  const manager = await openHistory(app);
+  await manager.getByRole("option", { name: "陈志远" }).first().click();
+  await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 2000 });
+  const [saved, chosen] = ["saved", "chosen"].map((name) => join(app.dataDir, name)) as [string, string];
+  program("zenity", `echo '${saved}'; touch '${chosen}'`);
+  await manager.getByRole("log").getByText("录像.bin").click({ button: "right" });
+  await choose(app, "另存为...");
+  await eventually(() => expect(existsSync(chosen)).toBe(true));
+  await page.waitForTimeout(500);
+  await askToClose((await theWindow("消息管理器")).id);
+  await eventually(() => expect(existsSync(saved)).toBe(true));
 });

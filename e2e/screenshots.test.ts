@@ -286,7 +286,7 @@ test("quick strokes, slips of the pointer and changed colours give the picture t
   await click({ x: start.x + 60, y: start.y });
   await tool(dotted, "撤销").click();
   await expect.poll(() => tool(dotted, "撤销").isEnabled()).toBe(false);
-  await click({ x: start.x + 90, y: start.y });
+  await doubleClick({ x: start.x + 90, y: start.y }); // two dots, and not the end
   expect(await finish(dotted)).toContain(0xff2600);
 
   const before = join(app.dataDir, "before.png");

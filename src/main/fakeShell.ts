@@ -19,6 +19,7 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
   let destroyed = false;
   let isMinimized = false;
   let isMaximized = false;
+  let isAlwaysOnTop = false;
   let bounds = { x: 0, y: 0, width: 300, height: 420 };
   let minimum = { width: 0, height: 0 };
   const ignore = () => {};
@@ -63,7 +64,10 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
     },
     setResizable: ignore,
     roundCorners: ignore,
-    setAlwaysOnTop: ignore,
+    isAlwaysOnTop: () => isAlwaysOnTop,
+    setAlwaysOnTop: (on) => {
+      isAlwaysOnTop = on;
+    },
     setSkipTaskbar: ignore,
     setVisibleOnAllWorkspaces: ignore,
     setFullScreen: ignore,

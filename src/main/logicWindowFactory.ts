@@ -218,8 +218,10 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
    * be lost. Answers false when the window has closed before that.
    */
   async function onceDrawn(window: ShellWindow, act: () => void): Promise<boolean> {
-    const closed = new Promise<void>((resolve) => window.once("closed", resolve));
-    await Promise.race([pooled.get(window.id)?.painted.promise, closed]);
+    const closed = Promise.withResolvers<void>();
+    window.once("closed", closed.resolve);
+    await Promise.race([pooled.get(window.id)?.painted.promise, closed.promise]);
+    window.off("closed", closed.resolve);
     if (window.isDestroyed()) return false;
     act();
     return true;

@@ -1,5 +1,6 @@
 import { VoipRoomType } from "../common/codes/call.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
+import { sharedObject } from "./sharedObject.ts";
 import type { WindowManager } from "./windowManager.ts";
 
 /**
@@ -15,7 +16,11 @@ export function serveMeetingProgram(
     async ({ open_video, conference_info }, { code, data: { roomId } }) => {
       if (code !== 0) return;
       const { meeting_info, all_mute } = conference_info;
-      const leave = () => void addonInvoke("voip/closeVoipRoom", { roomId, reason: 1 }).catch(() => {});
+      const leave = () => {
+        // The page does this itself, unless its window has closed with the session.
+        if (sharedObject.voipRoomId === roomId) sharedObject.voipRoomId = null;
+        void addonInvoke("voip/closeVoipRoom", { roomId, reason: 1 }).catch(() => {});
+      };
       const isMuted = all_mute || meeting_info.default_silent_mode === "SilentOpen";
       const roomType = open_video ? VoipRoomType.kMultiVideoType : VoipRoomType.kMultiVoiceType;
       const params = { roomId, roomType, meeting: { id: meeting_info.meeting_id, topic: meeting_info.topic, isMuted } };

@@ -72,6 +72,16 @@ test.each<[string, (window: FakeWindow) => unknown, fault?: string]>([
   expect(results()).toHaveLength(1);
 });
 
+test("windows that stay on top are below a screenshot, and on top again afterwards", async () => {
+  const discussion = fakeWindow(7);
+  discussion.setAlwaysOnTop(true);
+  windows.unshift(discussion);
+  const window = await begin();
+  expect(discussion.isAlwaysOnTop()).toBe(false);
+  tell(window, "SCREENSHOT::CLOSE");
+  expect(discussion.isAlwaysOnTop()).toBe(true);
+});
+
 test("a screenshot whose page never shows the screen fails, so that the next one can start", async () => {
   const now = vi.spyOn(performance, "now");
   onTestFinished(() => now.mockRestore());

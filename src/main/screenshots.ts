@@ -44,6 +44,8 @@ interface Screenshot {
   hasGivenKeys: boolean;
   /** Stops listening for Escape in all programs. */
   leaveEscape?: () => void;
+  /** Windows that stay on top otherwise. Some desktops keep them even above one that fills the screen. */
+  lowered: ShellWindow[];
 }
 
 interface Surroundings {
@@ -102,7 +104,7 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
     const window = manner === "insideWindow" ? asker : (waiting ?? openWindow());
     if (window === waiting) waiting = undefined;
     const hadFocus = hidesAsker || asker.isFocused();
-    const screenshot: Screenshot = { asker, hadFocus, hidesAsker, window, hasGivenKeys: false };
+    const screenshot: Screenshot = { asker, hadFocus, hidesAsker, window, hasGivenKeys: false, lowered: [] };
     running = screenshot;
     if (window !== asker) {
       listenForEscape(screenshot);
@@ -125,6 +127,9 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
         return end(screenshot, "", i18n.t("当前桌面不允许截图。可按 PrtSc 键截图，再粘贴到输入框"));
       if (window !== asker) window.setBounds(bounds);
       await window.holdScreen(picture ?? id);
+      if (running !== screenshot) return;
+      screenshot.lowered = shell.windows().filter((one) => one !== window && one.isVisible() && one.isAlwaysOnTop());
+      for (const other of screenshot.lowered) other.setAlwaysOnTop(false);
       const { x, y, ...size } = union(shell.getAllDisplays().map((display) => display.bounds));
       const desktop = picture && { x: x - bounds.x, y: y - bounds.y, ...size };
       window.send("SCREENSHOT::OPEN_Linux", bounds.width, bounds.height, SCREEN_PATH, desktop);
@@ -163,6 +168,7 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
     leaveEscape(screenshot);
     sharedObject.captureFromWinId = "";
     if (window !== asker) window.destroy();
+    for (const other of screenshot.lowered) if (!other.isDestroyed()) other.setAlwaysOnTop(true);
     if (hidesAsker) asker.show();
     asker.send("screenShot", path, hadFocus, fault);
     prepareSoon();

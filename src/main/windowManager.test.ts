@@ -118,6 +118,16 @@ test("everybody who has opened a picker is told when it closes", async () => {
   expect(third.sent).toEqual([["c", { data: null }]]);
 });
 
+test("a picker closes with the window that has asked last", async () => {
+  const [first, second] = [fakeWindow(21), fakeWindow(22)];
+  const id = await open("showChatSelector", { param: { cbChannel: "a" } }, first);
+  await open("showChatSelector", { param: { cbChannel: "b" } }, second);
+  first.destroy();
+  expect(windowOf(id).isDestroyed()).toBe(false);
+  second.destroy();
+  expect(windowOf(id).isDestroyed()).toBe(true);
+});
+
 test.each([
   ["the invitation's own", 2, 0],
   ["of a dialog that runs meanwhile", 1, 1],

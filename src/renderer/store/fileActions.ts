@@ -1,4 +1,5 @@
-import { ipcInvoke } from "../../bridge/pageHelpers.ts";
+import type { WindowId } from "../../bridge/ids.ts";
+import { ipcGetCurrentWinId, ipcInvoke, ipcSend } from "../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import { ContentType, MessageSource } from "../../common/codes/message.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
@@ -21,6 +22,7 @@ import { pellix } from "../lib/pellix.ts";
 import { t } from "../lib/translator.ts";
 import { copiedMessage, copyAhead, markOf } from "./copying.ts";
 import { handleCheckFile } from "./fileVerdicts.ts";
+import { tell } from "./forwarding.ts";
 import { useMessage } from "./modules/Message.ts";
 import type { Shown } from "./modules/message/downloading.ts";
 import { stopVoice } from "./voicePlayer.ts";
@@ -80,8 +82,20 @@ export async function saveMsgAs(shown: Shown): Promise<void> {
   const isFolderChosen = isAvailable();
   const place = isFolderChosen ? await askForFolder(name) : await askForPlace(name);
   if (!place) return;
-  const path = present || (await fetchFile(shown));
-  if (!path || !(await copyFile(path, place, isFolderChosen))) toast(t("保存失败，请重试"));
+  const { message, source } = shown;
+  if (!present) ipcSend("saveFile", { message, source }, place, isFolderChosen, await ipcGetCurrentWinId());
+  else if (!(await copyFile(present, place, isFolderChosen))) toast(t("保存失败，请重试"));
+}
+
+/** For all windows, because they may close before the file has come. */
+export async function saveFetched(
+  shown: Shown,
+  place: string,
+  isFolderChosen: boolean,
+  asker: WindowId,
+): Promise<void> {
+  const path = await fetchFile(shown);
+  if (!path || !(await copyFile(path, place, isFolderChosen))) await tell(t("保存失败，请重试"), asker);
 }
 
 /** Copies a picture as an image, and any other file, as it was sent, as file managers do. */

@@ -1,4 +1,4 @@
-import { ref } from "vue";
+import { ref, watch } from "vue";
 import type { OutgoingContent, OutgoingFile, OutgoingLink } from "../../bridge/commands/message.ts";
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { DialogOptions } from "../../bridge/dialog.ts";
@@ -12,6 +12,7 @@ import { DISK_FULL, FAILED, UNREACHABLE } from "../../common/codes/serverError.t
 import { isValidHttpUrl } from "../../common/urlHelper.ts";
 import { agrees, ask, toast } from "../lib/appHelper.ts";
 import { askInWindow } from "../lib/askingWindows.ts";
+import { askBeforeClosing } from "../lib/closing.ts";
 import { getConvDisplayName, getConvName } from "../lib/conversation/conversationNames.ts";
 import { isAppConversation, isExternalConv } from "../lib/conversation/rules.ts";
 import { conversation_cache } from "../lib/conversationCache.ts";
@@ -161,7 +162,18 @@ async function chatsOf(targets: readonly ChatTarget[]): Promise<ConversationReco
 }
 
 /** How many deliveries are running. Closing the window now would cut them off. */
-export const runningDeliveries = ref(0);
+const runningDeliveries = ref(0);
+
+/** For windows that forward something themselves: they close once it has arrived. */
+export function closeAfterDeliveries(): void {
+  const isForwarding = () => runningDeliveries.value > 0;
+  let isLeaving = false;
+  const wait = () => {
+    isLeaving = true;
+  };
+  const { close } = askBeforeClosing(isForwarding, wait, { isKept: true });
+  watch(isForwarding, (goesOn) => !goesOn && isLeaving && close());
+}
 
 async function deliver(...delivery: Parameters<typeof deliverAll>): Promise<boolean> {
   runningDeliveries.value++;

@@ -29,10 +29,10 @@ let own: OpenDialog | undefined;
 /** Once set, it also applies to later dialogs of the page. */
 let dialogWrapperClass = "";
 
-/** Whoever writes has not asked for what opens now. */
+/** Whoever writes has not asked for what opens now. The window that asks decides, not the one that shows it. */
 const whetherAsked = (options: DialogOptions): DialogOptions => ({
   ...options,
-  isUnasked: options.isUnasked === true || isWriting(),
+  isUnasked: options.isUnasked ?? isWriting(),
 });
 
 export const $dialog: AppContext["$dialog"] = {
@@ -89,7 +89,7 @@ function takeAway(dialogs: OpenDialog[]): void {
 }
 
 async function showElsewhere(id: WindowId, options: DialogOptions, callback?: OnResult): Promise<undefined> {
-  const result = await askInWindow(id, "showDialog", options);
+  const result = await askInWindow(id, "showDialog", whetherAsked(options));
   if (result || isSet(options.partMount)) callback?.(result ?? { close: true });
 }
 

@@ -83,7 +83,7 @@ function showRefusal(users: UserInRow[], window?: WindowId): void {
 
 function offerApplication(action: Action, user: UserInRow, window?: WindowId): void {
   // Whoever goes to a chat is about to write in it.
-  const isUnasked = action === ACTION.goChat && !window;
+  const isUnasked = (action === ACTION.goChat && !window) || undefined;
   const question = {
     message: whyToApply(action, user),
     buttons: [t("取消"), t("申请聊天")],

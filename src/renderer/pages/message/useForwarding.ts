@@ -1,10 +1,12 @@
 import { useWindowMessages } from "../../lib/listening.ts";
 import { chooseChats } from "../../store/chatChoice.ts";
+import { saveFetched } from "../../store/fileActions.ts";
 import { forwardTo, sendLink, sendLogs } from "../../store/forwarding.ts";
 
-/** Forwards messages for other windows, which may close before the messages have arrived. */
+/** Forwards messages and saves files for other windows, which may close before that is done. */
 export function useForwarding(): void {
   useWindowMessages({
+    saveFile: saveFetched,
     webViewSendMessage: sendLink,
     forwordMessageWithItems: forwardTo,
     sendLogMessage: sendLogs,
