@@ -119,8 +119,12 @@ export function refuseUnfit(organisation: Organisation, password: string): void 
   throw new Refusal(FAILED, rule);
 }
 
-/** Stores a new password and unlocks the account. */
-export async function setPassword({ organisation, session }: Context, userId: UserId, password: string): Promise<void> {
+/** Stores a new password and unlocks the account. Returns what is stored. */
+export async function setPassword(
+  { organisation, session }: Context,
+  userId: UserId,
+  password: string,
+): Promise<string> {
   refuseUnfit(organisation, password);
   const { password: old } = accountOf(organisation, userId);
   if (await isPassword(password, old)) throw new Refusal(FAILED, i18n.t("新密码不能与旧密码相同"));
@@ -132,4 +136,5 @@ export async function setPassword({ organisation, session }: Context, userId: Us
     // Whoever knew the old password may still be signed in by a browser outside, and could let themselves into a client.
     change.run`DELETE FROM web_sign_ins WHERE person = ${userId} AND session = ''`;
   });
+  return stored;
 }

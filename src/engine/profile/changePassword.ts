@@ -75,5 +75,5 @@ export async function choosePassword(
   if (oldPassword || !(isAsked || signIn.knowsPassword)) {
     await checkPassword(context.organisation, signIn.userId, oldPassword);
   }
-  await setPassword(context, signIn.userId, newPassword);
+  signIn.password = await setPassword(context, signIn.userId, newPassword);
 }

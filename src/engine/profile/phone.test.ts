@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
-import { afterAll, expect, test, vi } from "vitest";
+import { afterAll, expect, onTestFinished, test, vi } from "vitest";
 import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation, PASSWORD } from "../testing/client.ts";
 import { newBrowser } from "../testing/webBrowser.ts";
@@ -96,4 +96,22 @@ test("refused, expired, cancelled or locked: nobody is signed in, and the client
   await vi.waitFor(() => expect(client.heard("profile/finishLogining")).toMatchObject([{ code: 137 }]));
   file.close();
   expect(await isSignedIn(client)).toBe(false);
+});
+
+test("a password that is changed or reset signs out browsers outside, which could let somebody in", async () => {
+  const separate = createOrganisation();
+  onTestFinished(separate.close);
+  const [lin, thief] = [await separate.signedIn("linxiaoyu"), await separate.client("thief")];
+  const browser = await phoneOf("linxiaoyu", await newCode(thief));
+  const isAsked = async () => (await browser.open(await newCode(thief))).text.includes("请求以你的身份登录");
+  const file = openOrganisation(separate.file);
+  onTestFinished(file.close);
+  for (const [state, isSignedIn] of [["reset", false] as const, ["good", true] as const]) {
+    file.commit((change) => change.run`UPDATE accounts SET password_state = ${state} WHERE person = '20000001'`);
+    expect(await isAsked()).toBe(isSignedIn);
+  }
+
+  const own = { changePasswordType: "beforeLogin", oldPassword: PASSWORD, newPassword: "another2day" } as const;
+  expect((await lin.ask("profile/changePassword", own)).code).toBe(0);
+  expect(await isAsked()).toBe(false);
 });

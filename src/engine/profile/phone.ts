@@ -12,6 +12,7 @@ import type { Context } from "../context.ts";
 import type { Reader, Version } from "../data/database.ts";
 import type { Organisation } from "../data/organisation.ts";
 import { freshAddress, lastingAddress, realAddress, SITES } from "../sites/addresses.ts";
+import { accountOf } from "./accounts.ts";
 import { recall } from "./facts.ts";
 import { policy } from "./policies.ts";
 
@@ -179,7 +180,8 @@ export function decide(organisation: Organisation, secret: string, person: UserI
   return organisation.commit((change) => {
     if (!openRequest(change, fingerprint, person)) return false;
     change.run`DELETE FROM phone_requests WHERE fingerprint = ${fingerprint}`;
-    change.announce("phoneAnswered", { fingerprint, step: isAllowed ? "allowed" : "refused", person });
+    const { password } = accountOf(change, person);
+    change.announce("phoneAnswered", { fingerprint, step: isAllowed ? "allowed" : "refused", person, password });
     return true;
   });
 }

@@ -12,10 +12,12 @@ export interface PhoneAnswer {
   fingerprint: string;
   step: "scanned" | "refused" | "allowed";
   person: UserId;
+  /** What was stored as the person's password then. */
+  password?: string;
 }
 
 /** Handles what was done on the phone, in the client that has shown this code. */
-export function hearPhone({ fingerprint, step, person }: PhoneAnswer, context: Context): Push[] {
+export function hearPhone({ fingerprint, step, person, password }: PhoneAnswer, context: Context): Push[] {
   const { session, organisation } = context;
   if (session.phoneRequest?.fingerprint !== fingerprint) return [];
   if (step === "scanned") {
@@ -26,14 +28,14 @@ export function hearPhone({ fingerprint, step, person }: PhoneAnswer, context: C
     return imagePath ? [checked, { eventName: "profile/qrcodeCheckAvator", eventData: { imagePath } }] : [checked];
   }
   endRequest(context);
-  return step === "refused" ? [{ eventName: "profile/qrcodeRefuse", eventData: {} }] : letIn(context, person);
+  return step === "refused" ? [{ eventName: "profile/qrcodeRefuse", eventData: {} }] : letIn(context, person, password);
 }
 
 /** Continues the sign-in. When it succeeds, opening the session sends the push. */
-function letIn(context: Context, userId: UserId): Push[] {
+function letIn(context: Context, userId: UserId, password: string | undefined): Push[] {
   const account = context.organisation.row<{ account: string }>`SELECT account FROM people WHERE id = ${userId}`!;
   // The phone has proved who the person is: a new device needs no other check.
-  context.session.signIn = { userId, ...account, method: "qrcode", isProven: true, isChecked: true };
+  context.session.signIn = { userId, ...account, method: "qrcode", isProven: true, isChecked: true, password };
   try {
     const { isNeedChangePassword, isUnlockResetPasswordKey } = continueSignIn(context);
     if (!isNeedChangePassword && !isUnlockResetPasswordKey) return [];

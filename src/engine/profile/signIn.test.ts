@@ -3,9 +3,11 @@ import { type Client, createOrganisation, PASSWORD } from "../testing/client.ts"
 
 const organisation = createOrganisation();
 let client: Client;
+let other: Client;
 
 beforeAll(async () => {
   client = await organisation.client("anna");
+  other = await organisation.client("other");
 });
 
 afterEach(() => client.ask("profile/logout"));
@@ -43,8 +45,12 @@ test.each([
 const isSignedIn = async () => (await client.ask("profile/IsCurrentUserLogin")).data.result;
 const NEW_PASSWORD = "another2day";
 
-const choosePassword = (changePasswordType: "firstLogin" | "forLoginError", newPassword = NEW_PASSWORD) =>
-  client.ask("profile/changePassword", {
+const choosePassword = (
+  changePasswordType: "firstLogin" | "forLoginError",
+  newPassword = NEW_PASSWORD,
+  at: Client = client,
+) =>
+  at.ask("profile/changePassword", {
     changePasswordType,
     oldPassword: "",
     newPassword,
@@ -58,6 +64,8 @@ test.each([
   ["code130", { code: 130 }, "forLoginError"],
   ["code144", { code: 144 }, "forLoginError"],
 ] as const)("%s signs in with a new password, which has to follow the rules", async (account, answer, kind) => {
+  // Somebody else who knows the first password has got as far as its owner.
+  expect(await other.ask("profile/login", { account, password: PASSWORD })).toMatchObject(answer);
   expect(await signIn(account)).toMatchObject(answer);
   expect(await isSignedIn()).toBe(false);
   for (const bad of ["short1", "onlyletters", "12345678", PASSWORD]) {
@@ -66,6 +74,7 @@ test.each([
 
   expect((await choosePassword(kind)).code).toBe(0);
 
+  expect((await choosePassword(kind, "others2day", other)).data.message).toContain("重新登录");
   expect(await isSignedIn()).toBe(true);
   await client.ask("profile/logout");
   expect((await signIn(account)).code).toBe(1);

@@ -30,6 +30,8 @@ export interface SignIn {
   skipsBinding?: boolean;
   /** Continues an earlier session without a password. A lock after wrong passwords does not apply. */
   isResumed?: boolean;
+  /** What was stored as the account's password when this began. */
+  password?: string;
   /** Has to be sent along with the new password that this sign-in asks for. */
   token?: string;
 }
@@ -63,8 +65,14 @@ export function stateOfSignIn(context: Context): LoginResult {
   };
 }
 
-export function provenSignIn({ session }: Context): SignIn {
-  if (session.signIn?.isProven) return session.signIn;
+export function provenSignIn({ session, organisation }: Context): SignIn {
+  const { signIn } = session;
+  if (!signIn?.isProven) throw signInLost();
+  const { password } = accountOf(organisation, signIn.userId);
+  signIn.password ??= password;
+  if (signIn.password === password) return signIn;
+  // Whoever has changed the password elsewhere wants nobody to go on who knew the old one.
+  session.signIn = undefined;
   throw signInLost();
 }
 

@@ -75,7 +75,10 @@ export function storeSecret(
   return secret;
 }
 
-/** The person to whom a secret belongs, as long as their client is signed in. */
+/**
+ * The person to whom a secret belongs, as long as their client is signed in. A browser outside stays signed in until
+ * administrators disable the account or give it another password.
+ */
 export function visitorWith(
   organisation: Reader,
   kind: Kind,
@@ -85,7 +88,10 @@ export function visitorWith(
   return organisation.row<Visitor>`
     SELECT person, session FROM web_sign_ins
     WHERE fingerprint = ${fingerprintOf(user, secrets)} AND kind = ${kind} AND host = ${host} AND runs_out > unixepoch()
-      AND (session = '' OR session IN (SELECT token FROM sessions WHERE sessions.person = web_sign_ins.person))`;
+      AND CASE session
+        WHEN '' THEN person IN (
+          SELECT person FROM accounts WHERE NOT is_disabled AND password_state NOT IN ('initial', 'reset'))
+        ELSE session IN (SELECT token FROM sessions WHERE sessions.person = web_sign_ins.person) END`;
 }
 
 /** People who are signed in by a browser outside find the sites there, also if no client has shown one of them yet. */
