@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
@@ -215,23 +215,28 @@ test("a password is changed only if all fields are right", async () => {
   const [before, chosen, repeated] = ["旧密码", "新密码", "重复新密码"].map((name) =>
     dialog.getByPlaceholder(name, { exact: true }),
   );
-  const attempt = async (passwords: [string, string, string], problem: string) => {
+  const attempt = async (passwords: [string, string, string], problem: string, wrong: Locator) => {
     await before!.fill(passwords[0]);
     await chosen!.fill(passwords[1]);
     await repeated!.fill(passwords[2]);
     await settings.keyboard.press("Enter");
     await dialog.getByText(problem).waitFor();
     expect(await repeated!.inputValue()).toBe(passwords[2]);
+    // The next letter replaces the wrong password.
+    await eventually(async () => expect(await wrong.evaluate((field) => field === document.activeElement)).toBe(true));
+    await settings.keyboard.press("x");
+    expect(await wrong.inputValue()).toBe("x");
   };
-  await attempt([PASSWORD, "newpass123", "newpass124"], "两次密码输入不一致");
+  await attempt([PASSWORD, "newpass123", "newpass124"], "两次密码输入不一致", repeated!);
   await dialog.getByRole("heading").click();
   await settings.keyboard.press("Enter"); // presses nothing
-  await attempt([PASSWORD, "short", "short"], "密码须为8-16位，同时包含数字和字母");
-  await attempt(["wrong1234", "newpass123", "newpass123"], "旧密码不正确，请重新输入");
+  await attempt([PASSWORD, "short", "short"], "密码须为8-16位，同时包含数字和字母", chosen!);
+  await attempt(["wrong1234", "newpass123", "newpass123"], "旧密码不正确，请重新输入", before!);
   await ask(page, "debug/disturb", { command: "profile/changePassword", code: 4, times: 1 });
-  await attempt([PASSWORD, "newpass123", "newpass123"], "网络不可用，请稍后再试");
+  await attempt([PASSWORD, "newpass123", "newpass123"], "网络不可用，请稍后再试", before!);
 
   const count = (await callsOf(page, "profile/changePassword")).length;
+  await before!.fill(PASSWORD);
   await repeated!.focus();
   await settings.keyboard.press("Enter");
   await settings.keyboard.press("Enter");

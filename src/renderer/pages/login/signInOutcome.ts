@@ -103,15 +103,15 @@ export function signInOutcome(page: LoginState, { router, enter, showForms }: Wa
   /** A password of another system cannot be changed here, so the person has to enter the current one. */
   async function changePassOrFirst({ code, data = {} }: SignInAnswer, corp?: LoginCorpRecord): Promise<void> {
     const { isOpenAdAuth, isOpenHttpAuth } = user.adminLoginConfig;
-    const isByPhone = page.type === "phoneLogin" || page.type === "corpList";
+    const isByCode = page.type === "phoneLogin" || page.type === "corpList";
     page.isLogining = false;
-    if ((isOpenAdAuth || isOpenHttpAuth) && isByPhone) return smsLoginVerifyPwd(corp);
+    if ((isOpenAdAuth || isOpenHttpAuth) && isByCode) return smsLoginVerifyPwd(corp);
 
     const { isNeedChangePassword, isUnlockResetPasswordKey: isUnlockReset = false, isNeedBindMobile } = data;
     const bindsOnly = code === 0 && !isNeedChangePassword && !isUnlockReset && isNeedBindMobile;
     await goToStep(router, "modify", {
       type: bindsOnly ? "verifyMobile" : "resetPassword",
-      pass: isUnlockReset || isByPhone ? null : page.password,
+      pass: isUnlockReset || isByCode ? null : page.password,
       corp: corp ?? null,
       user: data,
       code,

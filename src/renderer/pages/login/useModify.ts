@@ -25,6 +25,8 @@ interface ModifyState {
   oldPassword: string;
   newPassword: string;
   newPasswordRepeat: string;
+  /** What the last refusal of a password was about. */
+  wrongField: "oldPassword" | "newPassword" | "newPasswordRepeat";
   bindtype: BoundKind;
   target: Record<BoundKind, string>;
   nation: string;
@@ -51,6 +53,7 @@ export function useModify() {
     oldPassword: given?.type === "modifyPassword" ? (pass ?? "") : "",
     newPassword: "",
     newPasswordRepeat: "",
+    wrongField: "newPassword",
     bindtype: "phone",
     target: { phone: "", mail: "" },
     nation: "86",
@@ -93,17 +96,20 @@ export function useModify() {
 
   async function modPasswordAndLogin(): Promise<void> {
     const { newPassword } = page;
+    const oldPassword = page.type === "modifyPassword" ? page.oldPassword : (pass ?? "");
     if (newPassword !== page.newPasswordRepeat) {
+      page.wrongField = "newPasswordRepeat";
       page.errMsg = t("两次密码输入不一致");
       return;
     }
+    page.wrongField = "newPassword";
     const format = await busy(request("profile/checkPasswordFormat", { password: newPassword }));
     if (!format) return;
     if (format.code !== 0) {
       page.errMsg = reasonOf(format, t("密码格式不正确"));
       return;
     }
-    const oldPassword = page.type === "modifyPassword" ? page.oldPassword : (pass ?? "");
+    page.wrongField = "oldPassword";
     if (!isUnlockReset && page.corp?.userId) await loginCorp(page.corp, oldPassword, newPassword);
     else await changePassword(oldPassword, newPassword);
   }
