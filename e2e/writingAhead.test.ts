@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
+import type { App } from "./app.ts";
 import { tell } from "./chatting.ts";
 import { hasKeys, inStore } from "./childWindows.ts";
 import { ask } from "./engine.ts";
@@ -89,14 +90,26 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
   expect(await textIn(page)).toBe("");
 });
 
-test("text typed right after choosing to write to somebody in their card goes to that person only", async () => {
-  const { page } = await signedIn();
+test.each<[string, (app: App, page: Page) => Promise<unknown>]>([
+  [
+    "their card",
+    async (_, page) => {
+      await page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem", { name: "高远航" }).click();
+      await page.getByRole("dialog", { name: "高远航" }).getByRole("button", { name: "发消息" }).click();
+    },
+  ],
+  [
+    "the menu of their name",
+    async (app, page) => {
+      await page.getByRole("log").getByRole("button", { name: "高远航" }).first().click({ button: "right" });
+      await chooseInMenu(app, "发消息");
+    },
+  ],
+])("text typed right after choosing to write to somebody in %s goes to that person only", async (_, choose) => {
+  const { app, page } = await signedIn();
   await open(page, "平台迁移专项组");
-  await page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem", { name: "高远航" }).click();
-  const write = page.getByRole("dialog", { name: "高远航" }).getByRole("button", { name: "发消息" });
-  await write.waitFor();
   await ask(page, "debug/disturb", { command: "profile/filterApplyChatUserIds", delayMs: SLOW_MS });
-  await write.click();
+  await choose(app, page);
   await press(..."123456789");
   await page.getByRole("heading", { level: 1, name: "高远航" }).waitFor();
   await eventually(async () => expect(await textIn(page)).toBe("123456789"));

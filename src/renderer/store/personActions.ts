@@ -1,3 +1,4 @@
+import type { UserId } from "../../bridge/ids.ts";
 import { ipcInvokeCurrentWindow, ipcSend } from "../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../bridge/people.ts";
 import type { CardOrigin, PersonAction } from "../../bridge/profileCard.ts";
@@ -23,12 +24,12 @@ export function actOnPerson(action: PersonAction, person: UserRecord, origin: Ca
 }
 
 async function write(person: UserRecord): Promise<void> {
-  if (location.hash !== pageHash.pooled) {
+  if (isMainWindow()) {
     ipcInvokeCurrentWindow("focus"); // the card may have been in a window of its own
-    return void visit(person);
+    visit(person);
+  } else if (await canOpenChatWith(person)) {
+    showChatWith(person.userId);
   }
-  const me = useUser().currUserInfo.userId;
-  if ((await canOpenChatWith(person)) && me) ipcSend("newConversitionByUserCard", [person.userId, me]);
 }
 
 /**
@@ -38,10 +39,21 @@ async function write(person: UserRecord): Promise<void> {
 export function visit(person: UserRecord): Promise<boolean> {
   return leadToChat(async (isWanted, opening) => {
     if (!(await canOpenChatWith(person)) || !isWanted()) return false;
-    asPartOf(opening, () => Event.$emit("showFound", { userId: person.userId }));
+    asPartOf(opening, () => showChatWith(person.userId));
     return true;
   });
 }
+
+/**
+ * Opens the chat in the main window, whichever this one is. Only other windows ask the host: on that way, what is typed
+ * at once would still go to the chat before.
+ */
+export function showChatWith(userId: UserId): void {
+  if (isMainWindow()) Event.$emit("showFound", { userId });
+  else ipcSend("newConversitionByUserCard", [userId, useUser().currUserInfo.userId!]);
+}
+
+const isMainWindow = () => location.hash !== pageHash.pooled;
 
 function add(person: UserRecord, origin: CardOrigin): void {
   const { userId, MVOpenId: openId, corpanyId, corpany } = person;

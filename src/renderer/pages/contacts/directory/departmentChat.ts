@@ -1,13 +1,14 @@
-import { ipcSend } from "../../../../bridge/pageHelpers.ts";
 import type { DepartmentRecord, UserInRow } from "../../../../bridge/people.ts";
 import { agrees, ask, toast } from "../../../lib/appHelper.ts";
 import { currentContactApi } from "../../../lib/contactApi.ts";
 import { checkUsersPermission } from "../../../lib/directory/contacts.ts";
+import { Event } from "../../../lib/event.ts";
 import { ACTION } from "../../../lib/permission/constant.ts";
 import { getChatMaxCount } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import { handleMemberPickerSubmit } from "../../../store/newChats.ts";
+import { asPartOf, leadToChat } from "../../../store/switching/writingAhead.ts";
 
 /**
  * Creates a group with all people of a department, except those who may not be invited. Answers whether it was created;
@@ -15,12 +16,15 @@ import { handleMemberPickerSubmit } from "../../../store/newChats.ts";
  */
 export async function talkToDepartment(department: DepartmentRecord): Promise<boolean> {
   if (!(await agrees({ title: "", message: t("确定发起该部门的群聊？") }))) return false;
-  const others = await othersIn(department);
-  const allowed = others.length > 0 ? await checkUsersPermission(others, ACTION.addGroupMember) : [];
-  if (allowed.length === 0) return false;
-  const conversation = await handleMemberPickerSubmit(allowed, department.name, false);
-  if (conversation) ipcSend("resetCurrentConversation", { conversationId: conversation.conversationId });
-  return conversation !== null;
+  return leadToChat(async (_, opening) => {
+    const others = await othersIn(department);
+    const allowed = others.length > 0 ? await checkUsersPermission(others, ACTION.addGroupMember) : [];
+    if (allowed.length === 0) return false;
+    const conversation = await handleMemberPickerSubmit(allowed, department.name, false);
+    if (!conversation) return false;
+    asPartOf(opening, () => Event.$emit("showFound", { conversationId: conversation.conversationId }));
+    return true;
+  });
 }
 
 /** Its people without the signed-in one. When there is nobody, or too many for a group, the person is told. */
