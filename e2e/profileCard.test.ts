@@ -7,7 +7,7 @@ import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
-import { click, movePointer, press } from "./input.ts";
+import { click, doubleClick, movePointer, press } from "./input.ts";
 import { listeningBrowser } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 import { site } from "./webSite.ts";
@@ -113,7 +113,7 @@ test("an unsaved description is stored before the next card opens; if that fails
   expect((await ask(page, "profile/getUser", { userId: ZHOU })).data.description).toBe("周五不在");
 });
 
-test("Escape steps back in a card also after a click outside of it", async () => {
+test("Escape steps back in a card also after a click beside its fields, or outside of it", async () => {
   const { page } = await signedIn();
   await openTeam(page);
   await member(page, "周若彤").click();
@@ -124,10 +124,16 @@ test("Escape steps back in a card also after a click outside of it", async () =>
   await hasKeys(page);
   await press("x");
   await eventually(async () => expect(await name.inputValue()).toBe("x"));
-  await click(await onScreen(page.getByRole("complementary", { name: "群成员" }).getByText(/^群成员/)));
-  await name.and(page.locator(":not(:focus)")).waitFor();
-  await press("Escape");
-  await page.getByRole("dialog").getByRole("button", { name: "退出" }).click();
+  const outside = page.getByRole("complementary", { name: "群成员" }).getByText(/^群成员/);
+  for (const [place, answer] of [
+    [card.getByRole("heading", { name: "备注与描述" }), "继续编辑"],
+    [outside, "退出"],
+  ] as const) {
+    await click(await onScreen(place));
+    await name.and(page.locator(":not(:focus)")).waitFor();
+    await press("Escape");
+    await page.getByRole("dialog").getByRole("button", { name: answer }).click();
+  }
   await name.waitFor({ state: "detached" });
   await press("Escape");
   await card.waitFor({ state: "detached" });
@@ -301,7 +307,7 @@ test("messages in a card's own window wait for an answer, also when the pointer 
   }
 });
 
-test("a click on a member whose card is already open leaves it open", async () => {
+test("a click on a member whose card is already open leaves it open, but their chat is not covered by it", async () => {
   const { page } = await signedIn();
   await openTeam(page);
   const place = await onScreen(member(page, "周若彤"));
@@ -310,4 +316,8 @@ test("a click on a member whose card is already open leaves it open", async () =
   await click(place);
   await outwait(page, 500);
   expect(await cardOf(page, "周若彤").isVisible()).toBe(true);
+
+  await doubleClick(place);
+  await titleOf(page, "周若彤").waitFor();
+  expect(await cardOf(page, "周若彤").count()).toBe(0);
 });
