@@ -1,3 +1,4 @@
+import { randomInt } from "node:crypto";
 import type { UserId } from "../../bridge/ids.ts";
 import { SpecialConversationId } from "../../common/codes/conversation.ts";
 import { ContentType } from "../../common/codes/message.ts";
@@ -71,11 +72,17 @@ function publishing(visit: Visit, visitor: Visitor): Reply {
   const [title = "", summary = "", text = ""] = ["title", "summary", "text"].map((name) =>
     (visit.form?.get(name) ?? "").replaceAll("\r\n", "\n").trim(),
   );
-  if (title && text) return goTo(`/${publish(visit, { title, summary, text })}`);
+  // Two clicks on the button send the form twice, which is still one announcement.
+  const id = Number(visit.form?.get("id")) || randomInt(LARGEST_ID);
+  if (title && text) {
+    publish(visit, { id, title, summary, text });
+    return goTo(`/${id}`);
+  }
   const content = html`<h1>发布公告</h1>
 <form method="post">
   ${NOTHING_BY_ENTER}
   ${visit.form && html`<p role="alert">请填写标题和正文</p>`}
+  <input type="hidden" name="id" value="${id}">
   <label>标题 <input name="title" value="${title}" maxlength="60" required autofocus></label>
   <label>摘要 <input name="summary" value="${summary}" maxlength="120"></label>
   <label>正文 <textarea name="text" required>${text}</textarea></label>
@@ -85,20 +92,15 @@ ${askingWhenLeft()}`;
   return page(visit, "发布公告", content, visitor);
 }
 
-const SECONDS_FOR_ONE = 60;
+const LARGEST_ID = 2 ** 48 - 1;
 
-function publish({ organisation }: Visit, written: Pick<Announcement, "title" | "summary" | "text">): number {
-  return organisation.commit((change) => {
-    const { title, summary, text } = written;
-    // Two clicks on the button send the form twice.
-    const now = organisationTime(change);
-    const same = change.row<{ id: number }>`
-      SELECT id FROM announcements
-      WHERE title = ${title} AND summary = ${summary} AND text = ${text} AND time > ${now - SECONDS_FOR_ONE}`;
-    if (same) return same.id;
-    const { id } = change.row<{ id: number }>`
-      INSERT INTO announcements (time, title, summary, text, picture)
-      VALUES (${now}, ${title}, ${summary}, ${text}, '') RETURNING id`!;
+function publish({ organisation }: Visit, written: Omit<Announcement, "time" | "picture">): void {
+  organisation.commit((change) => {
+    const { id, title, summary, text } = written;
+    const isNew = change.row`
+      INSERT INTO announcements (id, time, title, summary, text, picture)
+      VALUES (${id}, ${organisationTime(change)}, ${title}, ${summary}, ${text}, '') ON CONFLICT DO NOTHING RETURNING id`;
+    if (!isNew) return;
     const articles = [articleOf({ id, title, summary, picture: "" })];
     const rooms = change.rows<{ id: RoomId }>`
       SELECT id FROM rooms WHERE id GLOB ${`${SpecialConversationId.ANNOUNCE}@*`}`;
@@ -108,6 +110,5 @@ function publish({ organisation }: Visit, written: Pick<Announcement, "title" | 
       tellRoom(change, room);
     }
     change.announce("appsChanged", {});
-    return id;
   });
 }
