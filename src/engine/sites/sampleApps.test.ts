@@ -115,6 +115,7 @@ test("when two people book a room at once, one gets it and the other is told who
   const [has, has_not] = booked[0] === winner ? [own, other] : [other, own];
   expect((await has_not.browser.open(winner!.at, {})).status).toBe(403);
   expect((await has.browser.open(winner!.at, {})).text).not.toContain("分享到聊天");
+  expect((await has.browser.open(winner!.at)).text).toContain("预订已取消");
   expect((await has_not.browser.open(has_not.at, { slot: "1-10" })).status).toBe(200);
   const late = await own.browser.open(`${new URL(own.at).origin}/?day=2026-01-05`, { slot: "1-10" });
   expect(late).toMatchObject({ status: 409, text: expect.stringContaining('aria-current="page"') }); // a day to choose from

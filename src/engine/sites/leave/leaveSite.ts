@@ -59,7 +59,8 @@ function one(visit: Visit, visitor: Visitor, leave: Leave): Reply {
     visit.organisation.commit((change) => decide(change, id, state, said));
     return goTo(`/${id}`);
   }
-  const content = html`<h1>${name}的${kind}${stateOf(leave)}</h1>
+  const title = `${name}的${kind}`;
+  const content = html`<h1>${title}${stateOf(leave)}</h1>
 <dl>
   <dt>时间</dt><dd>${daysIn(leave)}</dd>
   <dt>事由</dt><dd>${paragraphs(reason)}</dd>
@@ -70,7 +71,7 @@ function one(visit: Visit, visitor: Visitor, leave: Leave): Reply {
 ${picture && html`<img src="/${id}/picture" alt="附图">`}
 ${mayDecide && leave.state === "waiting" ? decision : lookingAgain(visit)}
 <p><a href="${mayDecide ? "/decide" : "/"}">返回</a></p>`;
-  return page(visit, "请假", content, visitor);
+  return page(visit, title, content, visitor);
 }
 
 const LONGEST_ANSWER = 200;

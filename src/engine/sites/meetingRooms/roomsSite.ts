@@ -25,7 +25,8 @@ export const roomsSite = forPeople((visit, visitor) => {
   if (place === "") return visit.form ? booking(visit, visitor, visit.form) : plan(visit, visitor);
   if (place === "mine") return ownBookings(visit, visitor);
   const found = bookingNumbered(visit.organisation, place);
-  return found && one(visit, visitor, found);
+  if (found) return one(visit, visitor, found);
+  return /^\d+$/.test(place) ? cancelled(visit, visitor) : undefined;
 });
 
 function dayOf({ address }: Visit): Day {
@@ -105,6 +106,12 @@ function ownBookings(visit: Visit, visitor: Visitor): Reply {
   );
 }
 
+/** Whoever has cancelled a booking can go back to it, and its link may be in chats. */
+function cancelled(visit: Visit, visitor: Visitor): Reply {
+  const content = html`<h1>预订已取消</h1><p><a href="/">预订会议室</a></p>`;
+  return { ...page(visit, "会议室预订", content, visitor), status: 404 };
+}
+
 function one(visit: Visit, visitor: Visitor, booked: Booking): Reply {
   const isOwn = booked.person === visitor.person;
   const { day } = booked;
@@ -125,5 +132,5 @@ ${scriptOf(visit, SampleApp.rooms, "meetingRooms")}`;
 <p>${booked.name}预订</p>
 ${isOwn ? owns : chatWith(visit, visitor, [booked], title)}
 <p><a href="/?day=${day}">返回</a></p>`;
-  return page(visit, "会议室预订", content, visitor);
+  return page(visit, title, content, visitor);
 }
