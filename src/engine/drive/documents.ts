@@ -100,8 +100,6 @@ interface Line {
   /** The text with which the page has begun. */
   from: string;
 }
-/** What tests and pages of earlier clients write. */
-const NO_PAGE: Line = { page: "", step: 0, from: "" };
 
 /** Saves a new version. No version is ever overwritten, so nothing that was reported as saved is lost. */
 export function saveDocument(
@@ -109,7 +107,7 @@ export function saveDocument(
   person: UserId,
   id: string,
   { text, readAs }: Written,
-  line = NO_PAGE,
+  line: Line,
 ): Saved {
   return organisation.commit((change) => {
     const document = documentWith(change, id);

@@ -11,17 +11,10 @@ import { inLanguage, type Locale } from "../../common/translator.ts";
 import type { Writer } from "../data/database.ts";
 import { type Organisation, openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
+import { saveDocument } from "../testing/documents.ts";
 import { newBrowser } from "../testing/webBrowser.ts";
 import { askForDocument } from "./applications.ts";
-import {
-  addDocument,
-  nameDocument,
-  openDocument,
-  overtakerOf,
-  saveDocument,
-  versionOf,
-  versionsOf,
-} from "./documents.ts";
+import { addDocument, nameDocument, openDocument, overtakerOf, versionOf, versionsOf } from "./documents.ts";
 import { addItem } from "./items.ts";
 import { askPerson, hiddenDiscussions } from "./questions.ts";
 import { documentsOf, itemsIn } from "./records.ts";
