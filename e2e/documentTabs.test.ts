@@ -2,9 +2,10 @@
 import { expect, onTestFinished, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { addDocument, saveDocument, versionOf } from "../src/engine/drive/documents.ts";
+import { addDocument, versionOf } from "../src/engine/drive/documents.ts";
 import { grant, LEVEL, ownSpaceOf } from "../src/engine/drive/rights.ts";
 import { createOrganisation, PASSWORD } from "../src/engine/testing/client.ts";
+import { saveDocument } from "../src/engine/testing/documents.ts";
 import { eventually } from "./eventually.ts";
 import { click, press } from "./input.ts";
 import { heading, openBrowser } from "./outsideBrowser.ts";
@@ -209,8 +210,11 @@ test("what somebody writes to ask for rights, or chooses for others, stays when 
   }`);
   await eventually(async () => expect(await list.run("document.body.textContent")).not.toContain("多余"));
   await list.shows("#level", String(LEVEL.edit));
-  add(LIN, "后来");
-  await list.shows("ul", "后来");
+  // Whoever chooses something there keeps the keys when a colleague adds something above.
+  await list.run(`document.querySelector("[data-do=copied]").focus()`);
+  add(LIN, "阿");
+  await list.shows("li:first-child strong", "阿");
+  expect(await list.run(`document.activeElement.matches("li:nth-child(2) [data-do=copied]")`)).toBe(true);
 });
 
 test("a table grows in both directions, and Enter leads to the cell below without saving", async () => {

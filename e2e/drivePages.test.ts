@@ -4,12 +4,13 @@ import { createServer as createConnectionServer } from "node:net";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { nameDocument, readDocument, saveDocument } from "../src/engine/drive/documents.ts";
+import { nameDocument, readDocument } from "../src/engine/drive/documents.ts";
 import { grant, LEVEL } from "../src/engine/drive/rights.ts";
+import { saveDocument } from "../src/engine/testing/documents.ts";
 import { type App, organisationIn } from "./app.ts";
 import { CHEN, field, LIN, messages, openChat, TOGETHER } from "./chatting.ts";
 import { pageOf } from "./childWindows.ts";
-import { ask } from "./engine.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { onlyPageIn } from "./foreignPages.ts";
 import { click, drag, press } from "./input.ts";
@@ -85,6 +86,15 @@ test("a document can be written in its page, sent to a chat and discussed beside
   onTestFinished(() => stored.close());
   const { id } = stored.row<{ id: string }>`SELECT id FROM documents WHERE title = '割接顺序'`!;
   expect(readDocument(stored, LIN, id)?.text).toContain("写到一半");
+  await document.read(
+    `document.querySelector("textarea").focus(); document.execCommand("insertText", false, "再补一句")`,
+  );
+  await window.getByRole("button", { name: "复制链接地址" }).click();
+  await eventually(async () => expect(readDocument(stored, LIN, id)?.text).toContain("再补一句"));
+  await window.getByRole("button", { name: "收藏" }).click();
+  await eventually(async () =>
+    expect(await callsOf(page, "conversation/collectMessages")).toMatchObject([{ description: "在线文档" }]),
+  );
 
   await document.click("[data-do=discuss]");
   await chooseColleague(app, "发起讨论");

@@ -1,3 +1,4 @@
+import { hash } from "node:crypto";
 import type { CaboraItem, CaboraSpace, NotaroDocItem } from "../../bridge/drive.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import { compareNames } from "../../common/nameOrder.ts";
@@ -51,6 +52,13 @@ export function itemsIn(organisation: Reader, folder: string): CaboraItem[] {
   return stored
     .sort((one, other) => isFolder(other) - isFolder(one) || compareNames(one.name, other.name))
     .map(itemRecord);
+}
+
+/** Another text as soon as something in the folder is new or gone, has another name or was changed by somebody else. */
+export function markOf(organisation: Reader, folder: string): string {
+  const { all } = organisation.row<{ all: string | null }>`
+    SELECT group_concat(id || name || updater) AS "all" FROM listed_drive_items WHERE parent = ${folder}`!;
+  return hash("sha256", all ?? "");
 }
 
 export function itemWith(organisation: Reader, id: string): CaboraItem | undefined {

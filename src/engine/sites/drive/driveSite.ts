@@ -1,4 +1,3 @@
-import { hash } from "node:crypto";
 import type { CaboraAuth, CaboraItem } from "../../../bridge/drive.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { driveCardText } from "../../../common/driveCard.ts";
@@ -6,7 +5,7 @@ import { i18n } from "../../../common/translator.ts";
 import { Refusal } from "../../answers.ts";
 import type { Organisation } from "../../data/organisation.ts";
 import { documentWith, markNow, openDocument } from "../../drive/documents.ts";
-import { documentsOf, FOLDER, itemsIn, itemWith, spacesOf } from "../../drive/records.ts";
+import { documentsOf, FOLDER, itemsIn, itemWith, markOf, spacesOf } from "../../drive/records.ts";
 import { LEVEL, levelAt, mayDownload, mayEdit, mayLook } from "../../drive/rights.ts";
 import { isDriveSwitchedOn } from "../../drive/state.ts";
 import { freshPath } from "../addresses.ts";
@@ -45,6 +44,8 @@ export const driveSite = forPeople((visit, visitor) => {
   if (form) return answerForm(visit, person, form);
   const asked = (name: string) => address.searchParams.get(name) ?? "";
   const access = accessTo(visit, person);
+  const listedThere = () =>
+    placeAt(organisation, person, asked("place")) ?? placeAt(organisation, person, asked("file"));
   if (address.pathname === "/cgi-bin/disk/state") {
     const discussions = discussionsOf(visit, person, asked("docid")).text;
     const document = access === "write" || access === "read" ? documentWith(organisation, asked("docid")) : undefined;
@@ -54,13 +55,18 @@ export const driveSite = forPeople((visit, visitor) => {
     const isBack = access === "write" && address.searchParams.has("kept");
     const hasWritten = isBack && markNow(organisation, person, asked("docid"), asked("kept")) !== asked("kept");
     const written = hasWritten ? writtenElsewhere(visit, person, asked("docid")) : undefined;
-    const state = { access, discussions, name: document?.title, newer, written };
+    const listed = asked("seen") ? listedThere() : undefined;
+    const hasNews = listed && markOf(organisation, listed.place) !== asked("seen");
+    const entries = hasNews ? entriesOf(organisation, listed, realAddress) : undefined;
+    const state = { access, discussions, name: document?.title, newer, written, entries: entries?.text };
     return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(state) };
   }
 
   const words = JSON.stringify(said());
   const script = html`<script type="module" src="${freshPath("/scripts/drive.js")}" data-access="${access}" data-words="${words}" ${proofData(visit, visitor)}></script>`;
-  const whole = (title: string, content: Markup) => page(visit, title, html`${content}${script}`, visitor);
+  // For whoever keeps or forwards the page. What stands in a document is only for those who may open it.
+  const about = html`<meta name="description" content="${i18n.t(asked("docid") ? "在线文档" : "云盘")}">`;
+  const whole = (title: string, content: Markup) => page(visit, title, html`${about}${content}${script}`, visitor);
   const show = (title: string, content: Markup) => whole(title, html`<h1>${title}</h1>${content}`);
   const unsaved = unsavedPart(visit, person, asked("docid"));
   if (!isDriveSwitchedOn(organisation)) {
@@ -71,7 +77,7 @@ export const driveSite = forPeople((visit, visitor) => {
     case "/":
       return goTo("/cgi-bin/disk/index");
     case "/cgi-bin/disk/index": {
-      const listed = placeAt(organisation, person, asked("place")) ?? placeAt(organisation, person, asked("file"));
+      const listed = listedThere();
       const item = listed ? undefined : itemWith(organisation, asked("file"));
       // Whoever a document was shared with may not see the folder that lists it.
       if (item?.docId && mayLook(levelAt(organisation, person, item.docId))) return goTo(realAddress(item.docUrl));
@@ -80,14 +86,11 @@ export const driveSite = forPeople((visit, visitor) => {
         const isMissed = asked("place") || asked("file");
         const missed = isMissed ? html`<p role="status">${i18n.t("要打开的内容已被删除，或没有访问权限")}</p>` : "";
         const spaces = spacesOf(organisation, person).map(({ spaceId, name }) => folder(spaceId, name));
-        return show(i18n.t("云盘"), html`${missed}${entries(spaces)}`);
+        return show(i18n.t("云盘"), html`${missed}${list(spaces)}`);
       }
-      const { above, name, items, level } = listed;
-      const rows = items.map((item) => html`${entry(item, level, realAddress)}${buttonsFor(item, level)}`);
-      return show(
-        name,
-        html`<p><a href="?place=${above}">${i18n.t("返回上一级")}</a></p>${levels(level)}${entries(rows)}${bar()}`,
-      );
+      const { above, name, level } = listed;
+      const back = html`<p><a href="?place=${above}">${i18n.t("返回上一级")}</a></p>`;
+      return show(name, html`${back}${levels(level)}${entriesOf(organisation, listed, realAddress)}${bar()}`);
     }
     case "/cgi-bin/disk/file":
       return fileReply(visit, visitor, asked("id"));
@@ -101,7 +104,7 @@ export const driveSite = forPeople((visit, visitor) => {
         return html`${box}<a href="${realAddress(url)}"><strong>${docTitle}</strong><small>${creatorName}</small></a>`;
       });
       const send = bar(html`<button type="button" data-do="send">${i18n.t("发送到聊天")}</button>`);
-      return show(i18n.t("最近打开的文档"), html`${entries(rows)}${rows.length > 0 ? send : ""}`);
+      return show(i18n.t("最近打开的文档"), html`${list(rows)}${rows.length > 0 ? send : ""}`);
     }
     case "/cgi-bin/doc/word":
     case "/cgi-bin/doc/excel": {
@@ -122,13 +125,7 @@ export const driveSite = forPeople((visit, visitor) => {
 function accessTo({ address, organisation }: Visit, person: UserId): string {
   if (!isDriveSwitchedOn(organisation)) return "off";
   const [id, ...places] = ["docid", "place", "file"].map((name) => address.searchParams.get(name) ?? "") as [string];
-  if (!id) {
-    const shown = places.find((place) => mayLook(levelAt(organisation, person, place)));
-    if (!shown) return "";
-    // An open folder is loaded again when something in it is new, has another name, or is gone.
-    const listed = itemsIn(organisation, shown).map(({ fileId, name }) => fileId + name);
-    return `${levelAt(organisation, person, shown)} ${hash("sha256", listed.join())}`;
-  }
+  if (!id) return String(places.map((place) => levelAt(organisation, person, place)).find(mayLook) ?? "");
   const level = documentWith(organisation, id) ? levelAt(organisation, person, id) : LEVEL.none;
   return mayEdit(level) ? "write" : mayLook(level) ? "read" : "";
 }
@@ -160,16 +157,23 @@ const levels = (level: CaboraAuth) =>
 
 const folder = (id: string, name: string) => html`<a href="?place=${id}"><strong>${name}</strong></a>`;
 
-const entries = (rows: Markup[]) =>
-  rows.length > 0
-    ? html`<ul class="list acting">${rows.map((row) => html`<li>${row}</li>`)}</ul>`
-    : html`<p>${i18n.t("这里还没有内容。")}</p>`;
+function list(rows: Markup[], more?: Markup): Markup {
+  const shown = rows.length > 0 ? rows : [html`${i18n.t("这里还没有内容。")}`];
+  return html`<ul class="list acting" ${more}>${shown.map((row) => html`<li>${row}</li>`)}</ul>`;
+}
+
+function entriesOf(organisation: Organisation, { place, items, level }: Listed, realAddress: Visit["realAddress"]) {
+  const rows = items().map((item) => html`${entry(item, level, realAddress)}${buttonsFor(item, level)}`);
+  return list(rows, html`id="entries" data-seen="${markOf(organisation, place)}"`);
+}
 
 interface Listed {
+  place: string;
   /** Empty for a space, and for an item whose folder this person may not see. */
   above: string;
   name: string;
-  items: CaboraItem[];
+  /** Thousands take long to read. */
+  items(): CaboraItem[];
   level: CaboraAuth;
 }
 
@@ -177,10 +181,11 @@ interface Listed {
 function placeAt(organisation: Organisation, person: UserId, place: string): Listed | undefined {
   const level = place ? levelAt(organisation, person, place) : LEVEL.none;
   if (!mayLook(level)) return undefined;
+  const inFolder = () => itemsIn(organisation, place);
   const space = spacesOf(organisation, person).find(({ spaceId }) => spaceId === place);
-  if (space) return { above: "", name: space.name, items: itemsIn(organisation, place), level };
+  if (space) return { place, above: "", name: space.name, items: inFolder, level };
   const item = itemWith(organisation, place);
   if (!item) return undefined;
   const above = mayLook(levelAt(organisation, person, item.fatherId)) ? item.fatherId : "";
-  return { above, name: item.name, items: item.fileType === FOLDER ? itemsIn(organisation, place) : [item], level };
+  return { place, above, name: item.name, items: item.fileType === FOLDER ? inFolder : () => [item], level };
 }

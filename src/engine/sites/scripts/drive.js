@@ -46,23 +46,27 @@ document.addEventListener("click", async (event) => {
   if (card && !copy("mvdriveCardUrl", card)) return say(t("复制失败"));
   const question = { remove: t("删除“{a}”？", { a: what.name }), forget: t("放弃没有保存的内容？") }[what.do];
   if (question && !confirm(question)) return;
-  // A click by a key has no position, so the place of the button is used.
+  // A click by a key has no position, so the place of the button is used. It may be scrolled out of sight.
   const { left, bottom } = button.getBoundingClientRect();
   const place = event.detail
     ? [event.screenX, event.screenY]
-    : [screenX + left, screenY + outerHeight - innerHeight + bottom];
+    : [screenX + left, screenY + outerHeight - innerHeight + Math.max(0, bottom)];
   const values = new URLSearchParams({ ...what, x: place[0], y: place[1] });
   if (what.do === "share") values.set("level", document.getElementById("level").value);
   if (what.do === "mention") values.set("content", String(getSelection()).slice(0, 100));
   for (const { value } of document.querySelectorAll("input[name=document]:checked")) values.append("document", value);
   if (what.do === "forget") for (const pair of Object.entries(written("forget", ""))) values.set(...pair);
   if (PASSES_ON.includes(what.do) && !(await saveChanges())) return;
-  if ((await post(values)) && question) reload();
+  if (!(await post(values))) return;
+  if (what.do === "remove") button.closest("li").remove();
+  if (what.do === "forget") reload();
 });
 
-// The client's own button for forwarding a document does the same as the one in its page.
+// The client's own buttons above a document pass it on too.
 if (editor) {
-  window.MivoraJSBridge?.on("menu:share:appmessage", () => document.querySelector("[data-do=send]").click());
+  const client = window.MivoraJSBridge;
+  client?.on("menu:share:appmessage", () => document.querySelector("[data-do=send]").click());
+  client?.on("menu:copy:address", () => saveChanges());
 }
 
 /** The only way in which a page can put its own data types on the clipboard. */
@@ -100,20 +104,18 @@ document.addEventListener("dragstart", (event) => {
 const asking = document.querySelector("form#asking");
 const reason = asking?.elements.namedItem("reason");
 
-/** What somebody has chosen or written there is still there when the page loads itself anew. */
-const ownField = reason ?? document.getElementById("level");
-
+/** What somebody has written there is still there when the page loads itself anew. */
 function reload() {
-  const { value, defaultValue } = ownField ?? {};
-  if (value !== defaultValue) history.replaceState({ value, hasKeys: document.activeElement === ownField }, "");
+  const { value, defaultValue } = reason ?? {};
+  if (value !== defaultValue) history.replaceState({ value, hasKeys: document.activeElement === reason }, "");
   location.reload();
 }
 
-if (ownField && history.state) {
+if (reason && history.state) {
   const { value, hasKeys } = history.state;
-  ownField.value = value;
-  if (reason?.closest("details")) reason.closest("details").open = true;
-  if (hasKeys) ownField.focus();
+  reason.value = value;
+  if (reason.closest("details")) reason.closest("details").open = true;
+  if (hasKeys) reason.focus();
 }
 history.replaceState(null, "");
 // Whoever comes to the suggested reason by Tab writes on behind it.
@@ -382,6 +384,31 @@ function rename(name) {
 
 const discussions = document.getElementById("discussions");
 
+const entries = document.getElementById("entries");
+const IN_USE_MS = 1000;
+/** When somebody has last pointed at something in the folder: it does not move away under their next click. */
+let pointed = -IN_USE_MS;
+for (const type of ["pointermove", "pointerdown"]) {
+  entries?.addEventListener(type, () => {
+    pointed = performance.now();
+  });
+}
+
+/** Shows what the folder lists by now. Rows that have not changed stay as they are, with the focus and selected text. */
+function list(markup) {
+  const { content } = Object.assign(document.createElement("template"), { innerHTML: markup });
+  const newer = content.firstElementChild;
+  entries.dataset.seen = newer.dataset.seen;
+  const rows = [...newer.children];
+  const listed = new Set(rows.map((row) => row.outerHTML));
+  for (const row of [...entries.children]) if (!listed.has(row.outerHTML)) row.remove();
+  rows.forEach((row, at) => {
+    const there = entries.children[at];
+    if (there?.outerHTML !== row.outerHTML) entries.insertBefore(row, there ?? null);
+  });
+  while (entries.children.length > rows.length) entries.lastElementChild.remove();
+}
+
 async function look() {
   // A name that is still on its way would be taken back.
   await turn;
@@ -391,6 +418,7 @@ async function look() {
   if (isUntouched()) address.searchParams.set("has", shown);
   const markAsked = markShown();
   if (isBack()) address.searchParams.set("kept", markAsked);
+  if (entries) address.searchParams.set("seen", entries.dataset.seen);
   const answer = await read(address);
   const now = answer?.isDone && JSON.parse(answer.text);
   if (now && now.access !== access) {
@@ -405,6 +433,7 @@ async function look() {
   } else if (now?.newer && isUntouched() && shown === editor.dataset.version) follow(now.newer);
   const isNaming = !isNamed || document.activeElement === title || nameShown() !== formerName;
   if (heading && now?.name && now.name !== formerName && !isNaming) rename(now.name);
+  if (now?.entries && performance.now() - pointed > IN_USE_MS) list(now.entries);
   if (now && discussions && now.discussions !== discussions.dataset.seen) {
     discussions.dataset.seen = now.discussions;
     discussions.innerHTML = now.discussions;

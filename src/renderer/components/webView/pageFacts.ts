@@ -7,7 +7,11 @@ const SMALLEST_PICTURE = 320;
 const TICKET = ["st", "vid", "cst", "deviceid"];
 const SIGN_IN_CODE = "code";
 
-const SUMMARY = `String(document.getElementsByName("description")[0]?.content || document.body.innerText)`;
+const SUMMARY = `String(
+  document.getElementsByName("description")[0]?.content ||
+    document.querySelector("main")?.innerText ||
+    document.body.innerText,
+)`;
 const PICTURE = `String(
   [...document.images].find(({ naturalWidth }) => naturalWidth >= ${SMALLEST_PICTURE})?.src ??
     Iterator.from(document.querySelectorAll("*"))

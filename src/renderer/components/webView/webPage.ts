@@ -36,6 +36,8 @@ export interface WebviewOption {
 export interface WebviewNav extends WebPageHeader {
   /** Used instead of the client's forwarding, when the page wants to decide what is sent. */
   forward?: () => void;
+  /** Told when the person has copied the address. */
+  copied?: () => void;
 }
 
 /** The view that holds the page. */

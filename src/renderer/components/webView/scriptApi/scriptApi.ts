@@ -52,6 +52,7 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
       page = {};
       subscriptions.clear();
       host.nav.forward = undefined;
+      host.nav.copied = undefined;
       host.question.value = undefined;
     },
     /** The rights of the page, for the window that it moves into. */

@@ -34,3 +34,9 @@ export function takeForwarding(
   if (isPage) nav.forward = () => fire(ok());
   else fire(failed());
 }
+
+/** From now on the page hears when the person copies its address, and can make ready what others will find there. */
+export function hearCopying({ isPage }: ScriptCall, { nav }: ScriptHost, fire: (answer: ScriptAnswer) => void): void {
+  if (isPage) nav.copied = () => fire(ok());
+  else fire(failed());
+}

@@ -7,7 +7,7 @@ import { openEnterpriseApp } from "./enterpriseApps.ts";
 import { openDefaultBrowser, openUrl } from "./links.ts";
 import { chooseImage, download, getLocalImgData, upload } from "./media.ts";
 import { request3rdApp } from "./outsideApps.ts";
-import { sendAppMessage, shareAppMessage, takeForwarding } from "./sharingApis.ts";
+import { hearCopying, sendAppMessage, shareAppMessage, takeForwarding } from "./sharingApis.ts";
 import { agentConfig, checkJsApi, exchangeST, preVerifyJSAPI } from "./verification.ts";
 import {
   closeWindow,
@@ -81,4 +81,5 @@ export const scriptApis: Readonly<Record<string, ScriptApi>> = {
   shareAppMessage: { ...noticed, run: shareAppMessage },
   sendAppMessage: { ...noticed, run: sendAppMessage },
   "menu:share:appmessage": { ...free, listen: takeForwarding },
+  "menu:copy:address": { ...free, listen: hearCopying },
 };
