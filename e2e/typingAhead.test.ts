@@ -69,6 +69,12 @@ test("a word typed right behind the key for past messages is searched there", as
   await nothingWasWritten(page);
 });
 
+test("a name typed right behind the key for the directory, which opens for the first time, is searched there", async () => {
+  const { page } = await signedIn();
+  await press("Control+Tab", "Control+f", ..."ruotong");
+  await page.getByRole("article").getByRole("heading", { name: "周若彤" }).waitFor();
+});
+
 test("a picker whose code was loaded ahead has the keys before the next one arrives", async () => {
   const { page } = await signedIn();
   await openChat(page, PROJECT);

@@ -531,6 +531,8 @@ test("the page in front has the keys after clicks on it, on its own tab and afte
   const cross = (path: string) => tab(page, path).getByRole("button", { name: "关闭标签页" });
   await click(await middleOf(tab(page, "/c")));
   await hears("/c", "x");
+  await click(await middleOf(entry(page, "工作台")));
+  await hears("/c", "w");
   await click(await middleOf(cross("/a")));
   await expect.poll(() => tabs(page)).toEqual(["工作台", "/b", "/c"]);
   await hears("/c", "y");

@@ -53,7 +53,12 @@ export function hearAppMessages(): void {
     if (id) ipcSendMsgByWinId(id, "forceClose");
   });
   ipcOn("actOnPerson", (action, person, origin) => onceLoaded(() => actOnPerson(action, person, origin)));
-  onSessionOver(() => onceLoaded(useMessage().clearCurrUserAllStoreCache));
+  onSessionOver(() =>
+    onceLoaded(() => {
+      useMessage().clearCurrUserAllStoreCache();
+      useCabora().RESET_CABORA_STATE();
+    }),
+  );
   showForOthers();
   answerWindows("showAuthDialog", authorise);
   answerWindows("showContactAddDialog", writeRequest);

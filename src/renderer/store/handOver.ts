@@ -34,6 +34,7 @@ let latest: HandOver | undefined;
 export function serveHandOver(): void {
   pages.addEventListener("message", ({ data }: MessageEvent<PageMessage>) => {
     if ("handOver" in data) latest = data.handOver;
+    else if ("isSessionOver" in data) latest = undefined;
     // The host may have asked for one that has been replaced meanwhile.
     else if ("wanted" in data && latest) pages.postMessage({ handOver: latest });
   });
@@ -56,9 +57,8 @@ export function saveStateAhead(): void {
   requestIdleCallback(step, { timeout: IDLE_WITHIN_MS });
 }
 
-/** Hidden windows in reserve get no pushes, so they are told here to forget the person's data. */
+/** Tells windows that outlast the session to forget the person's data. Those in reserve get no pushes. */
 export function tellSessionOver(): void {
-  saveState();
   pages.postMessage({ isSessionOver: true });
 }
 

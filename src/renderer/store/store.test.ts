@@ -137,6 +137,13 @@ test("a window does not wait endlessly for a state that no page has any more", a
   expect(child.user.currUserInfo).toEqual({ userId: "1" });
 });
 
+test("no window begins with the state of a session that has ended, although another one outlasts it", async () => {
+  await (await openSignedInMainPage()).askForState();
+  expect((await openPage()).user.currUserInfo).toEqual({ userId: "1" });
+  new PagesChannel().postMessage({ isSessionOver: true });
+  expect((await openPage()).user.currUserInfo).toBeUndefined();
+});
+
 test("a window begins with the latest state, although the host names the former one", async () => {
   const main = await openSignedInMainPage();
   await main.askForState();

@@ -69,11 +69,11 @@ const [system, shape, keyboard, atoms, { windowCalled, tellTitle, watch }] = awa
     focused: ignore,
     displaysChanged: ignore,
     screenSaved: ignore,
-    // The browser asks for it only after the person has used one of its pages or notices.
+    // The browser asks for it after the person has used one of its pages or notices, and for each window that it has
+    // just made. That one has no page yet, and the person may have gone elsewhere meanwhile.
     frontAsked(window) {
       const view = viewOfWindow(window);
-      // It also asks when a page arrives from which the person has turned away before it was there.
-      if (view && !view.region.awaitsKeys) tell(view, "frontAsked");
+      if (view?.shows === "page") tell(view, "frontAsked");
     },
   }),
   ask<Shape>((reply) => client.require("shape", reply)),

@@ -2,28 +2,26 @@ import { ipcInvokeCurrentWindow, ipcInvokeSync, ipcSend, ipcSetGlobalAttr } from
 import type { Pushes } from "../../../bridge/pushes.ts";
 import { inTime } from "../../../common/inTime.ts";
 import { appHelper } from "../../lib/appHelper.ts";
-import { $permission } from "../../lib/permission/permission.ts";
 import { setDownloadState } from "../../lib/updateHelper.ts";
 import { tellSessionOver } from "../../store/handOver.ts";
 import { forgetStateAtReload } from "../../store/index.ts";
-import { useCabora } from "../../store/modules/Cabora.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 
-/** Removes all data of the person who signs out from this client. */
+/**
+ * Removes what the host, the engine and other windows know of the person who signs out. This page itself is loaded anew
+ * afterwards.
+ */
 export async function clearLoginData(): Promise<void> {
   ipcInvokeSync("logoutUser");
-  const message = useMessage();
-  await inTime(message.clearAccountInfo());
   ipcSend("configMenuWithLoginState", false);
   ipcSend("clearTrayTooltipName");
   ipcSend("unread-message-update", "");
-  await message.clearCurrUserAllStoreCache();
-  useCabora().RESET_CABORA_STATE();
-  $permission.resetData();
-  tellSessionOver();
-  setDownloadState(false);
+  ipcSetGlobalAttr("permission.authing", 0);
   ipcSetGlobalAttr("copied", null); // the next person would paste the whole message
+  setDownloadState(false);
+  await inTime(useMessage().clearAccountInfo());
 
+  // They would be seen until the next page is drawn.
   const { $dialog, dialog, dialogBox } = appHelper.getContext();
   $dialog.close();
   dialog.closeAll();
@@ -51,6 +49,7 @@ export function endBeforeReload(): SessionEnd | undefined {
  */
 export function beginAnew(): Promise<never> {
   forgetStateAtReload();
+  tellSessionOver();
   history.replaceState(null, "", "#/login?action=logout");
   ipcInvokeCurrentWindow("reload");
   return new Promise(() => {});

@@ -1,5 +1,5 @@
 import type { WindowId } from "../../../bridge/ids.ts";
-import { ipcGetGlobalAttr, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import { ipcGetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import type {
   AddResult,
   ApplicationEnd,
@@ -38,10 +38,9 @@ export const $permission = {
     callback(await check(params, await readCloud()));
   },
 
-  /** Called when another person signs in. */
+  /** For tests. Usually a page belongs to one session. */
   resetData(): void {
     cloud = undefined;
-    ipcSetGlobalAttr("permission.authing", 0);
   },
 
   async isSupportCloudService(): Promise<boolean> {

@@ -15,8 +15,14 @@ import { asPartOf, leadToChat } from "../../store/switching/writingAhead.ts";
 /** Reported once for each page, not for each sign-in. */
 let isUseTold = false;
 
+interface Tabs {
+  showMessageTab(): Promise<void>;
+  /** Resolves when the page of the open tab is there. Its code is loaded with its first use. */
+  pageDrawn(): Promise<unknown>;
+}
+
 /** Handles messages of the host and other windows while somebody is signed in. */
-export function useFrameMessages(showMessageTab: () => Promise<void>): void {
+export function useFrameMessages({ showMessageTab, pageDrawn }: Tabs): void {
   const message = useMessage();
 
   /** Shows the tab of messages with the current conversation. */
@@ -40,6 +46,8 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
   async function focusSearch(): Promise<void> {
     if (!isSearchFieldInSight() && !topDialog()) {
       await leadToField(async () => {
+        await pageDrawn();
+        if (isSearchFieldInSight()) return true;
         await showConversations();
         await nextTick();
         return true;

@@ -9,7 +9,6 @@ import * as kvtool from "../../lib/kvtool.ts";
 import { getLastUserId, setLastUser } from "../../lib/userSettingService.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
-import { useWorkbench } from "../../store/modules/Workbench.ts";
 import { useWakeupManeger } from "../../store/modules/wakeupManeger.ts";
 
 const FRAME = "/home/message";
@@ -29,23 +28,19 @@ export async function enterHome(router: Router, userId: UserId, isByPhone: boole
   );
   if (!user) return false;
 
+  // The last session may have been ended while this client was not running. Then its web pages are still signed in.
   const lastUserId = await getLastUserId();
-  if (lastUserId && lastUserId !== user.userId) await forgetLastUser();
-  useMessage().RESET_CONVERSATION_HISTORY_STATE();
+  if (lastUserId && lastUserId !== user.userId) await ipcInvoke("invoke_session_manager", "clearDefaultStorageData");
   await setLastUser(user);
   if (await ipcInvoke("starts_again_for_person")) return true;
+
+  await frame; // the sign-in stays in sight while the code is still being loaded
+  // From here on nothing leads back to the sign-in, where the next person would find what is stored now.
+  if (await hasSessionEnded()) return false;
   store.setCurrUserInfo(user);
-  // Removes the countdowns of the last person.
-  for (const isPhone of [true, false]) store.destroyedVerifyPausedPayload(isPhone);
   readAgencyName();
   useMessage().fetchAllNewApps();
   reportPresence();
-
-  await frame; // waits for the code here, so that the window is hidden only while the frame is drawn
-  if (await hasSessionEnded()) {
-    await useMessage().clearCurrUserAllStoreCache();
-    return false;
-  }
   performance.mark("FP-start");
   // The window stays where it is. If it were hidden, what somebody writes ahead would go to the program behind it, and a
   // window that is shown takes the keys from another program. Only whoever comes back from a phone gets it in front.
@@ -59,13 +54,6 @@ export async function enterHome(router: Router, userId: UserId, isByPhone: boole
     style.visibility = "";
   }
   return true;
-}
-
-/** Removes data of the last person on this machine. */
-async function forgetLastUser(): Promise<void> {
-  await useMessage().clearCurrUserAllStoreCache();
-  useWorkbench().CLEAR_ALLAPPS();
-  await ipcInvoke("invoke_session_manager", "clearDefaultStorageData");
 }
 
 /** Checked here, because the end of a session is not handled while the sign-in page is shown. */

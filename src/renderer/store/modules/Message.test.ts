@@ -4,7 +4,6 @@ import type { ConversationRecord, TemplateConversation } from "../../../bridge/c
 import type { UserId } from "../../../bridge/ids.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { ExternalApplyRecord, UserRecord } from "../../../bridge/people.ts";
-import { engineAnswers } from "../../../bridge/testing/engineAnswers.ts";
 import type { WorkbenchApp } from "../../../bridge/workbench.ts";
 import { withoutShareCode, withShareCode } from "../../lib/content/secrets.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
@@ -18,10 +17,7 @@ import { useWorkbench } from "./Workbench.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
 
-test.each([
-  ["ends the session, nothing of the person is left", 0],
-  ["refuses, everything stays", 4],
-])("signing out: the engine %s", async (_, code) => {
+test("a window that outlasts the session keeps nothing of its person", () => {
   const pinia = createPinia();
   setActivePinia(pinia);
   const ann = { userId: "7" as UserId, name: "Ann", avatarUrl: "Ann" } as UserRecord;
@@ -36,15 +32,16 @@ test.each([
   userPool.set(ann);
   fileCache.setAvatar("Ann", "/ann.png");
 
-  engineAnswers({}, { code });
-  expect(await useMessage().logout()).toBe(code === 0);
-  const caches = [
-    conversation_cache.getAllConversations(),
-    message_cache.getAllcurrentMessages(),
-    withShareCode(link),
-    userPool.getCachedByUserId(ann.userId),
-    fileCache.getAvatar("Ann"),
-  ];
-  const left = [...Object.values(pinia.state.value), ...caches].map((state) => /\bann\b/i.test(JSON.stringify(state)));
-  expect(left).toEqual(left.map(() => code !== 0));
+  const kept = () =>
+    [
+      ...Object.values(pinia.state.value),
+      conversation_cache.getAllConversations(),
+      message_cache.getAllcurrentMessages(),
+      withShareCode(link),
+      userPool.getCachedByUserId(ann.userId),
+      fileCache.getAvatar("Ann"),
+    ].map((state) => /\bann\b/i.test(JSON.stringify(state)));
+  expect(kept()).not.toContain(false);
+  useMessage().clearCurrUserAllStoreCache();
+  expect(kept()).not.toContain(true);
 });

@@ -1,7 +1,7 @@
 import { defineStore } from "pinia";
 import { reactive, toRefs } from "vue";
 import { appActions } from "./workbench/apps.ts";
-import { startState, withoutApps } from "./workbench/state.ts";
+import { startState } from "./workbench/state.ts";
 import { tabMutations } from "./workbench/tabs.ts";
 
 /** The organisation's applications, and the tabs in which they are open. */
@@ -14,10 +14,6 @@ export const useWorkbench = defineStore("Workbench", () => {
 
     RESET_WORKBENCH_STATE(): void {
       Object.assign(state, startState());
-    },
-    /** For the next person. The icons of applications are kept. */
-    CLEAR_ALLAPPS(): void {
-      Object.assign(state, withoutApps());
     },
   };
 });

@@ -16,15 +16,10 @@ import { useWorkbench } from "../Workbench.ts";
 import type { PushOrder } from "./pushOrder.ts";
 import { type MessageState, startState } from "./state.ts";
 
-/** Ends a session and removes all data of the person. */
 export function sessionActions(state: MessageState, pushes: PushOrder, forgetTransfers: () => void) {
-  function RESET_STATE(): void {
-    Object.assign(state, startState());
-  }
-
   /** Also clears what this window keeps outside the store. */
   function LOGOUT(): void {
-    RESET_STATE();
+    Object.assign(state, startState());
     pushes.forget();
     forgetTransfers();
     userPool.clear();
@@ -40,19 +35,10 @@ export function sessionActions(state: MessageState, pushes: PushOrder, forgetTra
     forgetDecodedPictures();
   }
 
-  /** After a sign-in no list is open that the last person had opened. */
-  function RESET_CONVERSATION_HISTORY_STATE(): void {
-    for (const list of ["conversations", "outerconvs"] as const) {
-      state[list] = state[list].map((entry) => ({ ...entry, showHistoryPicker: false }));
-    }
-  }
-
-  /** Answers whether the session has ended. When the engine refuses, everything stays. */
+  /** Answers whether the session has ended. */
   async function logout(reason?: object): Promise<boolean> {
     const { code } = await request("profile/logout", reason);
-    if (code !== 0) return false;
-    await clearCurrUserAllStoreCache();
-    return true;
+    return code === 0;
   }
 
   /** After this, the next start asks for the password. */
@@ -61,16 +47,15 @@ export function sessionActions(state: MessageState, pushes: PushOrder, forgetTra
     return code === 0;
   }
 
-  async function clearCurrUserAllStoreCache(): Promise<void> {
+  /**
+   * For windows that outlast the session: the one in reserve, and that of dialogs. The main window loads its page anew,
+   * and all others close.
+   */
+  function clearCurrUserAllStoreCache(): void {
     LOGOUT();
-    await resetState();
-    useContact().removeAllContactStoreCache();
-  }
-
-  async function resetState(): Promise<void> {
-    RESET_STATE();
     useUser().RESET_USER_STATE();
     useWorkbench().RESET_WORKBENCH_STATE();
+    useContact().removeAllContactStoreCache();
   }
 
   async function fetchAllNewApps(): Promise<void> {
@@ -80,13 +65,10 @@ export function sessionActions(state: MessageState, pushes: PushOrder, forgetTra
   }
 
   return {
-    RESET_STATE,
     LOGOUT,
-    RESET_CONVERSATION_HISTORY_STATE,
     logout,
     clearAccountInfo,
     clearCurrUserAllStoreCache,
-    resetState,
     fetchAllNewApps,
   };
 }

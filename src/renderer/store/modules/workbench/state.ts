@@ -25,11 +25,11 @@ export interface WorkbenchState {
 }
 
 export function startState(): WorkbenchState {
-  return { appGroupList: [], appGroupMap: {}, iconMaps: {}, corpAppInfoMap: {}, ...withoutApps() };
-}
-
-export function withoutApps() {
   return {
+    appGroupList: [],
+    appGroupMap: {},
+    iconMaps: {},
+    corpAppInfoMap: {},
     appMap: {},
     currentWorkbench: null,
     currentTagMap: {},
