@@ -9,13 +9,15 @@ export const vFocus: Directive<HTMLElement, boolean | undefined> = {
 
 /**
  * For `blur` and `focusout`: whether the person has gone on to something else in the page. Who only looks into another
- * window, or is asked something by a dialog over the page, comes back to the field. So nothing half-written is stored
- * or taken over then.
+ * window comes back to the field. So nothing half-written is stored or taken over then.
  */
 export function hasLeft({ currentTarget, relatedTarget }: FocusEvent): boolean {
-  if (!document.hasFocus()) return false;
-  const part = currentTarget as Element;
-  if (!(relatedTarget instanceof Element)) return true;
-  const above = relatedTarget.closest("dialog, [popover]");
-  return !part.contains(relatedTarget) && (!above || above.contains(part));
+  return document.hasFocus() && !belongsTo(currentTarget as Element, relatedTarget);
+}
+
+/** Whoever is asked something by a dialog over the page, or looks at a card there, comes back to the part below it. */
+export function belongsTo(part: Element, target: EventTarget | null): boolean {
+  if (!(target instanceof Element)) return false;
+  const above = target.closest("dialog, [popover]");
+  return part.contains(target) || (above !== null && !above.contains(part));
 }
