@@ -4,7 +4,7 @@ import type { Locator } from "playwright-core";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { TOGETHER, tell, ZHOU } from "./chatting.ts";
+import { LIN, TOGETHER, tell, ZHOU } from "./chatting.ts";
 import { hasKeys } from "./childWindows.ts";
 import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
@@ -219,6 +219,14 @@ test("names can be typed before the list of people has loaded, and Escape closes
   await page.keyboard.type("@xwb\n请看");
   await box.getByText("@许文博").waitFor();
   expect(await textIn(page)).toMatch(/^@许文博.*请看$/);
+  await page.keyboard.press("Enter");
+
+  // An address names nobody. What was ended with Enter does not run into what comes next.
+  await open(page, "陈志远");
+  await open(page, "平台迁移专项组");
+  await page.keyboard.type("mail a@b.com\nthanks");
+  await eventually(async () => expect(await textIn(page)).toMatch(/^mail a@b.com\n+thanks$/));
+  await page.keyboard.press("Enter");
 
   await page.keyboard.type("@");
   await peopleList(page).waitFor();
@@ -234,11 +242,14 @@ test("names can be typed before the list of people has loaded, and Escape closes
   await everybody.getByText(`(${Number(count) - 1})`).waitFor();
   expect(await chosen()).toBe(second);
 
-  // Enter does not call everybody in the place of somebody who has just left.
+  // Enter does not call everybody in the place of somebody who has just left, also when others go after that.
   const { users } = (await ask(page, "profile/getGroupMembersDisplayInfo", { conversationId })).data;
   const left = users.find(({ name }) => second.startsWith(name))!;
-  await ask(page, "conversation/removeConversationMembers", { conversationId, userIds: [left.userId] });
-  await everybody.getByText(`(${Number(count) - 2})`).waitFor();
+  const next = users.find(({ userId }) => ![LIN, ZHOU, left.userId].includes(userId))!;
+  for (const [at, { userId }] of [left, next].entries()) {
+    await ask(page, "conversation/removeConversationMembers", { conversationId, userIds: [userId] });
+    await everybody.getByText(`(${Number(count) - 2 - at})`).waitFor();
+  }
   const before = await textIn(page);
   await page.keyboard.press("Enter");
   expect(await textIn(page)).toBe(before);

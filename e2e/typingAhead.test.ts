@@ -153,6 +153,15 @@ test("Escape closes what has not opened yet, and the text box has the keys", asy
   await expect.poll(() => textIn(page)).toBe("ok");
 });
 
+test("whoever gives up a new chat goes on in the field in which they were writing", async () => {
+  const { page } = await signedIn();
+  await page.getByRole("combobox", { name: "搜索" }).click();
+  await press(..."zho", "ArrowLeft", "Control+n");
+  await page.getByRole("dialog").getByRole("button", { name: "取消" }).click();
+  await press("u");
+  await expect.poll(() => focused(page).inputValue()).toBe("zhuo");
+});
+
 test("what was typed for a picker that is refused reaches no chat", async () => {
   const { page } = await inSlowGroup();
   await ask(page, "debug/disturb", { command: "message/checkCanSendMessage", delayMs: LATE_MS, code: 1 });

@@ -2,7 +2,7 @@ import { removeOldDocuments } from "./calls/documents/keeping.ts";
 import { checkCallMembers } from "./calls/upkeep.ts";
 import { endSilentTyping } from "./conversation/typing.ts";
 import { advanceMeetings } from "./meetings/running.ts";
-import { writeFailuresSoon } from "./message/failures.ts";
+import { writeFailuresSoon } from "./message/deliveryStates.ts";
 import { lookForEmptyPlaces } from "./message/filePlaces.ts";
 import { writeKeptReadings } from "./message/keptReadings.ts";
 import { expectVisitors } from "./sites/signIns.ts";

@@ -191,12 +191,14 @@ function newGroupId(isOutside: boolean): ConversationId {
 }
 
 /** The other people in the list, without duplicates. */
-export function othersIn({ organisation, me }: Inviter, userIds: readonly UserId[]): UserId[] {
-  const asked = [...new Set(userIds)].filter((userId) => userId !== me);
-  const people = organisation.rows<{ id: UserId }>`
-    SELECT people.id FROM json_each(${JSON.stringify(asked)}) AS asked
-    CROSS JOIN people ON people.id = asked.value WHERE status <> 'left' ORDER BY asked.key`;
+export function othersIn(context: Inviter, userIds: readonly UserId[]): UserId[] {
+  const asked = [...new Set(userIds)].filter((userId) => userId !== context.me);
+  const people = context.organisation.rows<{ id: UserId; hasLeft: number }>`
+    SELECT people.id, status = 'left' AS hasLeft FROM json_each(${JSON.stringify(asked)}) AS asked
+    CROSS JOIN people ON people.id = asked.value ORDER BY asked.key`;
   if (people.length < asked.length) throw new Refusal(FAILED, i18n.t("用户不存在"));
+  const gone = people.filter(({ hasLeft }) => hasLeft).map(({ id }) => id);
+  if (gone.length > 0) throw new Refusal(FAILED, i18n.t("管理员已将{a}从单位中删除", { a: listed(context, gone) }));
   return people.map(({ id }) => id);
 }
 
@@ -213,12 +215,14 @@ function reachable(context: Inviter, userIds: UserId[]): UserId[] {
 
 /** Refuses people to whom the inviter may not write: they cannot be added to groups either. */
 export function invited(context: Inviter, userIds: UserId[]): UserId[] {
-  const rules = chatRules(context, reachable(context, userIds));
+  const rules = chatRules(context, userIds);
   const refused = rules.filter(({ rule }) => rule !== "open").map(({ userId }) => userId);
   if (refused.length === 0) return userIds;
-  const names = refused.map((userId) => readableName(context.organisation, context.me, userId));
-  throw new Refusal(FAILED, i18n.t("你没有权限邀请{0}进入群聊", { 0: names.join(i18n.t("、")) }));
+  throw new Refusal(FAILED, i18n.t("你没有权限邀请{0}进入群聊", { 0: listed(context, refused) }));
 }
+
+const listed = ({ organisation, me }: Inviter, userIds: UserId[]): string =>
+  userIds.map((userId) => readableName(organisation, me, userId)).join(i18n.t("、"));
 
 function peopleNamed(ids: (UserId | number | undefined)[]): UserId[] {
   return ids

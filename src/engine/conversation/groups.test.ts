@@ -409,8 +409,9 @@ test("people who must be asked first cannot be added to a group, and former empl
   });
   file.close();
 
+  const { name } = (await lin.ask("profile/getUser", { userId: closed })).data;
   for (const [barred, reason] of [
-    [closed, "对方暂时无法接收消息"],
+    [closed, `你没有权限邀请${name}进入群聊`],
     [asking, "你没有权限邀请俞清和进入群聊"],
   ] as const) {
     const userIds = [ZHOU, barred];
@@ -422,6 +423,12 @@ test("people who must be asked first cannot be added to a group, and former empl
     expect(await lin.ask("conversation/createConversation", { userIds, conversationName: "" })).toMatchObject(refused);
     expect(await lin.ask("conversation/addConversationMembers", { conversationId, userIds })).toMatchObject(refused);
   }
+  const former = (await lin.ask("profile/getUser", { userId: gone })).data.name;
+  const withFormer = { userIds: [ZHOU, gone], conversationName: "" };
+  expect(await lin.ask("conversation/createConversation", withFormer)).toMatchObject({
+    code: 1,
+    message: `管理员已将${former}从单位中删除`,
+  });
   await lin.ask("conversation/reportReginedMembers", { conversationId, userIds: [gone, CHEN] });
   expect((await read(chen, conversationId)).memberList.map(({ userId }) => userId)).toEqual([LIN, CHEN]);
 });

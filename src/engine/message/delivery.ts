@@ -17,7 +17,7 @@ import type { Change } from "../data/organisation.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { commitIfAllowed } from "./allowing.ts";
 import { answerAsColleagues } from "./colleagues.ts";
-import { deliveries, markAsFailed } from "./failures.ts";
+import { deliveries, markAsFailed } from "./deliveryStates.ts";
 import { beginAgain, noteStopped } from "./fileCheck.ts";
 import { isFromHere } from "./outgoingFiles.ts";
 import { moveToEnd, post } from "./posting.ts";

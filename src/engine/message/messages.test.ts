@@ -187,7 +187,8 @@ test("only the sender can recall a message, and only for a while", async () => {
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`UPDATE messages SET time = time - 86460 WHERE id = ${late.id}`);
   file.close();
-  expect((await he.ask("message/revokeMessage", { messageId: late.id })).code).not.toBe(0);
+  const tooLate = { message: "消息已超过可撤回的时间" };
+  expect(await he.ask("message/revokeMessage", { messageId: late.id })).toMatchObject(tooLate);
   await du.news();
 
   expect((await he.ask("message/revokeMessage", { messageId: early.id })).code).toBe(0);
@@ -196,6 +197,11 @@ test("only the sender can recall a message, and only for a while", async () => {
   const revoked = await only(du, early.id);
   expect(revoked!.flag & 32).toBe(32);
   expect(revoked!.revokeTime).toBeGreaterThan(0);
+
+  const last = await say(xia, id, "再见");
+  await he.ask("conversation/removeConversationMembers", { conversationId: id, userIds: [XIA] });
+  const outside = { message: "你已不在该群聊中" };
+  expect(await xia.ask("message/revokeMessage", { messageId: last.id })).toMatchObject(outside);
 });
 
 test("a recalled message cannot be forwarded", async () => {

@@ -6,7 +6,7 @@ import { i18n } from "../../common/translator.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
 import { readable } from "./checking.ts";
-import { deliveries, unwrittenFailure } from "./failures.ts";
+import { type DeliveryState, presentState, unwrittenFailure } from "./deliveryStates.ts";
 import { verdictOf } from "./fileCheck.ts";
 import { isNoted } from "./outgoingFiles.ts";
 import { withOwnPaths } from "./ownPaths.ts";
@@ -27,7 +27,7 @@ interface StoredMessage {
   flag: number;
   time: number;
   revoked: number;
-  state: "sending" | "sent" | "failed";
+  state: DeliveryState;
   recipients: number;
   confirmations: number;
   content: string;
@@ -81,12 +81,9 @@ export function messagesById(stores: Stores, viewer: UserId, ids: readonly Messa
     WHERE reader IN ('', ${viewer})
       AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND hidden_messages.person = ${viewer})
     ORDER BY asked.key`;
-  return stored.map((message) => {
-    const failure = unwrittenFailure(message.id);
-    if (failure) return recordOf(stores, { ...message, state: "failed" }, viewer, failure);
-    const isOnItsWay = message.state === "failed" && deliveries.has(message.id);
-    return recordOf(stores, isOnItsWay ? { ...message, state: "sending" } : message, viewer);
-  });
+  return stored.map((message) =>
+    recordOf(stores, { ...message, state: presentState(message.id, message.state) }, viewer),
+  );
 }
 
 /** Kinds whose text is the same for everybody. It is stored in simplified Chinese. */
@@ -95,12 +92,7 @@ const KEPT_AS_KEYS: readonly ContentType[] = [
   ContentType.kApprovedChatPermissionsApplyNotify,
 ];
 
-function recordOf(
-  { organisation, installation }: Stores,
-  message: StoredMessage,
-  viewer: UserId,
-  unwritten?: number,
-): MessageRecord {
+function recordOf({ organisation, installation }: Stores, message: StoredMessage, viewer: UserId): MessageRecord {
   const isOwn = message.sender === viewer;
   const stored = readable(message.content);
   const { netStatus = 0, isContainSensitiveWords = false, sentence, wording = {}, failure, ...known } = stored;
@@ -144,7 +136,7 @@ function recordOf(
     isCombinedableMessage: canGoOn,
     isSaasMessage: false,
     ...(message.revoked && { revokeTime: message.revoked }),
-    msgErrorCode: message.state === "failed" ? (unwritten ?? failure ?? TransferFailure.failed) : 0,
+    msgErrorCode: message.state === "failed" ? (unwrittenFailure(message.id) ?? failure ?? TransferFailure.failed) : 0,
     clientId: message.clientId || message.id,
     sequence: message.number,
     serviceId: message.state === "sent" ? message.id : "",

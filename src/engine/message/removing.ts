@@ -5,7 +5,8 @@ import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import { forgetMissed } from "../conversation/missed.ts";
-import { type RoomId, roomOf } from "../conversation/rooms.ts";
+import { standingIn } from "../conversation/rights.ts";
+import { conversationOf, type RoomId, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import type { Reader } from "../data/database.ts";
 import { switchValue } from "../data/switches.ts";
@@ -27,7 +28,11 @@ export const removing: Handlers<Pick<MessageCommands, RemovingCommand>> = {
   "message/revokeMessage": ({ messageId }, { organisation, me }) =>
     organisation.commit((change) => {
       const room = revocable(change, me, messageId);
-      if (!room) throw new Refusal(FAILED, i18n.t("消息已超过可撤回的时间"));
+      if (!room) {
+        const written = change.row<{ room: RoomId }>`SELECT room FROM messages WHERE id = ${messageId}`;
+        if (written) standingIn(change, me, conversationOf(written.room)); // refuses whoever is no longer in the group
+        throw new Refusal(FAILED, i18n.t("消息已超过可撤回的时间"));
+      }
       const { number } = change.row<{ number: number }>`
         UPDATE messages SET revoked = unixepoch() WHERE id = ${messageId} RETURNING number`!;
       removeFromIndex(change, number);

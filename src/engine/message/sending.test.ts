@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { OutgoingContent, OutgoingRecord, OutgoingRecordItem } from "../../bridge/commands/message.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
-import { ContentType } from "../../common/codes/message.ts";
+import { ContentType, TransferFailure } from "../../common/codes/message.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { documentsOf } from "../drive/records.ts";
@@ -155,7 +155,8 @@ test("a file that is still on its way when its sender signs in again has not fai
   const own = async () => (await newest(chen, 9)).find((message) => message.messageId === messageId);
   expect(await own()).toMatchObject({ sendStatus: "sending" });
   await chen.ask("message/cancelUpload", { messageId });
-  await vi.waitFor(async () => expect(await own()).toMatchObject({ sendStatus: "sendFail" }), 10_000);
+  const cancelled = { sendStatus: "sendFail", msgErrorCode: TransferFailure.cancelled };
+  await vi.waitFor(async () => expect(await own()).toMatchObject(cancelled), 10_000);
 });
 
 test("a folder arrives packed without the targets of its links, and stays a folder when forwarded", async () => {

@@ -24,7 +24,7 @@ import {
   letColleaguesAnswer,
   tellSender,
 } from "./delivery.ts";
-import { writeFailures } from "./failures.ts";
+import { writeFailures } from "./deliveryStates.ts";
 import { refuseLargeFiles } from "./fileLimits.ts";
 import { contentOf } from "./outgoing.ts";
 import { isFromHere, noteOutgoing } from "./outgoingFiles.ts";

@@ -57,11 +57,12 @@ export function useMentions(box: () => Box | undefined) {
         loading = undefined;
       });
     }
-    // Somebody who has gone to a person by keys stays there while others join or leave.
-    const chosen = typed === query ? found.value[index.value]?.userId : undefined;
+    // Whoever was gone to by keys stays chosen while others join or leave. If that person leaves, nobody is chosen:
+    // Enter must not call somebody else.
+    const chosen = found.value[index.value]?.userId;
+    const isSameList = found.value.length > 0 && typed === query;
     found.value = conversation && typed !== undefined && isKnown ? whoIsMeant(conversation, typed) : [];
-    // If that person has left, nobody is chosen: Enter must not call somebody else.
-    index.value = chosen ? found.value.findIndex(({ userId }) => userId === chosen) : 0;
+    index.value = isSameList ? found.value.findIndex(({ userId }) => userId === chosen) : 0;
   }
 
   function whoIsMeant(conversation: ConversationRecord, typed: string): Mentionable[] {
@@ -136,6 +137,7 @@ export function useMentions(box: () => Box | undefined) {
     const called = { index: end.index - typed.length - 1, length: typed.length + 1 };
     if (chosen && quill.getText(called) === `@${typed}`) insert([pieceOf(chosen)], called);
     else if (cursor().index === end.index) otherwise();
+    else insert([{ insert: "\n" }], end); // what was ended with Enter stays apart from what was written since
     look();
   }
 
@@ -159,7 +161,7 @@ export function useMentions(box: () => Box | undefined) {
         choose();
         return true;
       case "ArrowUp":
-        index.value = (length + index.value - 1) % length;
+        index.value = (length + Math.max(index.value, 0) - 1) % length;
         return true;
       case "ArrowDown":
         index.value = (index.value + 1) % length;
