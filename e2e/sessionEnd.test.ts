@@ -2,13 +2,15 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { field, openChat, TOGETHER } from "./chatting.ts";
+import { callWindow } from "./calling.ts";
+import { CHEN, field, LIN, openChat, TOGETHER } from "./chatting.ts";
 import { hasKeys } from "./childWindows.ts";
 import { focusedWindow, listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { foreignWindow } from "./foreignWindow.ts";
 import { press } from "./input.ts";
+import { pageWith } from "./invitations.ts";
 import { button, chooseMethod, conversationsShow, dialogPage, frameOf, passCode, signIn, signOut } from "./signIn.ts";
 import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
 
@@ -186,4 +188,27 @@ test("what was open over the chats does not outlast the session, and the next pe
   await colleagueOf(app);
   await openChat(page, TOGETHER);
   await page.getByRole("toolbar").getByRole("img", { name: "在线" }).waitFor();
+});
+
+test("neither a meeting nor a ringing request for help holds back who wants to quit in a later session", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const rings = () => pageWith(app, "text=正在请求远程控制你的电脑");
+  const meets = async () => {
+    const { data } = await ask(page, "meeting/startImmediately", { isVideo: false, userIds: [], mv_idlist: [] });
+    const entering = { conference_info: { meeting_info: { meeting_id: data.meetingId } } } as never;
+    await ask(page, "meeting/kelvo_startupmeetingapp", entering);
+    await callWindow(app);
+  };
+  await ask(chen, "voip/createVoipRoom", { conversationId: TOGETHER, userIds: [LIN, CHEN], voipType: 2, roomId: 0 });
+  for (const isOpen of [rings, meets]) {
+    await isOpen();
+    await endSession(page, 0);
+    await page.locator("#accountInput").waitFor();
+    await signIn(page, "linxiaoyu");
+    await conversationsShow(page);
+  }
+  await hasKeys(page);
+  await press("Control+q");
+  expect(await app.ended()).toBe(0);
 });

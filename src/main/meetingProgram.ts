@@ -8,7 +8,7 @@ import type { WindowManager } from "./windowManager.ts";
  * meeting.
  */
 export function serveMeetingProgram(
-  { onPageCommand, addonInvoke }: NativeBridge,
+  { onPageCommand }: Pick<NativeBridge, "onPageCommand">,
   { openWin }: Pick<WindowManager, "openWin">,
 ) {
   onPageCommand(
@@ -16,20 +16,11 @@ export function serveMeetingProgram(
     async ({ open_video, conference_info }, { code, data: { roomId } }) => {
       if (code !== 0) return;
       const { meeting_info, all_mute } = conference_info;
-      const leave = () => {
-        // The page does this itself, unless its window has closed with the session.
-        if (sharedObject.voipRoomId === roomId) sharedObject.voipRoomId = null;
-        void addonInvoke("voip/closeVoipRoom", { roomId, reason: 1 }).catch(() => {});
-      };
       const isMuted = all_mute || meeting_info.default_silent_mode === "SilentOpen";
       const roomType = open_video ? VoipRoomType.kMultiVideoType : VoipRoomType.kMultiVoiceType;
       const params = { roomId, roomType, meeting: { id: meeting_info.meeting_id, topic: meeting_info.topic, isMuted } };
-      try {
-        await openWin("meetingProgram", { params, title: meeting_info.topic, onClose: leave });
-      } catch (error) {
-        leave(); // the window could not be opened, and nobody should be in a meeting without one
-        throw error;
-      }
+      sharedObject.voipRoomId = roomId;
+      await openWin("meetingProgram", { params, title: meeting_info.topic });
     },
   );
 }

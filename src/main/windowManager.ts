@@ -91,13 +91,14 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
       if (sharedObject.permission.authing === 2) sharedObject.permission.authing = 0;
     },
     voip: () => leaveRoom("voipRoomId"),
+    meetingProgram: () => leaveRoom("voipRoomId"),
     remote: endRemoteControl,
     remoteInviteBarWin: endRemoteControl,
   };
 
   /**
-   * Leaves the call when its window has closed. Otherwise microphone and screen would stay shared without the person
-   * noticing.
+   * Leaves the call or meeting when its window has closed, or could not be opened. Otherwise microphone and screen
+   * would stay shared without the person noticing.
    */
   function leaveRoom(place: "voipRoomId" | "remoteRoomId"): void {
     const roomId = sharedObject[place];

@@ -20,11 +20,7 @@ export async function endRemoteSession(roomId: string | undefined, closesAfterMs
 
 export async function leaveRoom(roomId: string): Promise<void> {
   await request("voip/closeVoipRoom", { roomId, talkSecends: "", reason: 1 });
-  await forgetRoom(roomId);
-}
-
-/** Otherwise the program would leave this room when it ends, although the person may be in another one by then. */
-export async function forgetRoom(roomId: string): Promise<void> {
+  // Otherwise the program would leave this room when it ends, although the person may be in another one by then.
   if ((await ipcGetGlobalAttr("remoteRoomId")) === roomId) await ipcSetGlobalAttr("remoteRoomId", null);
 }
 

@@ -129,14 +129,16 @@ export function useCalling(params: RemoteCalling) {
   onScopeDispose(() => timers.forEach(clearTimeout));
   describe();
   // The window cannot be closed by the person, so every failure has to close it.
-  if (type !== ASK_ACCEPT)
+  if (type !== ASK_ACCEPT) {
     ringing = ring(type).catch((cause) => {
       error(`[remote] nobody was rung: ${cause}`);
       fail(t("呼叫失败"));
     });
-  else if (params.roomType === VoipRoomType.kRemoteAssistAsk) begin(false);
-  else if (params.roomType === VoipRoomType.kRemoteAssistInvite)
-    timers.push(setTimeout(begin, CONTROLS_AFTER_MS, true));
+  } else {
+    ipcSetGlobalAttr("remoteRoomId", params.roomId);
+    if (params.roomType === VoipRoomType.kRemoteAssistAsk) begin(false);
+    else timers.push(setTimeout(begin, CONTROLS_AFTER_MS, true));
+  }
 
   return { sentence, cancel };
 }

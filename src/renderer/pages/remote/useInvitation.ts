@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, shallowRef } from "vue";
 import type { RemoteInvitation } from "../../../bridge/callWindows.ts";
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
-import { ipcInvokeCurrentWindow, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import { ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import { REMOTE_CALLING_TYPE } from "../../../common/codes/remote.ts";
@@ -16,7 +16,7 @@ import { requestInTime } from "../../lib/requestInTime.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import { currentViewer } from "../../store/viewer.ts";
-import { closeForGood, forgetRoom, leaveRoom } from "./session.ts";
+import { closeForGood, leaveRoom } from "./session.ts";
 
 const WAITS_FOR_MS = 65_000;
 /** Leaves time for seeing that the request was answered elsewhere, or withdrawn. */
@@ -34,19 +34,14 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
   let isAnswered = false;
   /** False when another request is shown in this window. */
   let isShown = true;
-  let timer = setTimeout(close, WAITS_FOR_MS);
-
-  async function close(): Promise<void> {
-    await forgetRoom(roomId);
-    if (isShown) closeForGood();
-  }
+  let timer = setTimeout(closeForGood, WAITS_FOR_MS);
 
   /** For a request that nobody can answer any more. */
   function goAfter(ms: number): void {
     if (isAnswered) return;
     isAnswered = true;
     clearTimeout(timer);
-    timer = setTimeout(close, ms);
+    timer = setTimeout(closeForGood, ms);
   }
 
   /** Runs the first answer. Later ones and later pushes are ignored. */
@@ -104,7 +99,6 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
     isShown = false;
     clearTimeout(timer);
   });
-  ipcSetGlobalAttr("remoteRoomId", roomId);
   if ("userId" in initiator) {
     userPool.getByUserId(initiator.userId, { needAvatar: true }).then((found) => {
       if (found) person.value = found;
