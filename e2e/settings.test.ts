@@ -8,7 +8,7 @@ import type { UserId } from "../src/bridge/ids.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { clickLast, organisationIn, startAgain, startApp, successorOf } from "./app.ts";
 import { CHEN, field, messages, openChat, TOGETHER } from "./chatting.ts";
-import { inStore, open } from "./childWindows.ts";
+import { hasKeys, inStore, open } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { bindElsewhere, press } from "./input.ts";
@@ -73,6 +73,30 @@ test("changed settings survive a kill, and opening the window changes nothing", 
   expect(await box(reopened, "新消息声音通知").isChecked()).toBe(false);
   await goTo(reopened, "文档/文件管理");
   expect(await reopened.getByRole("spinbutton").inputValue()).toBe("9");
+});
+
+test("settings count although their window is closed before the engine has answered", async () => {
+  const { app, page } = await signedIn();
+  await openChat(page, TOGETHER);
+  const ownNames = messages(page).getByText("林晓雨"); // they stand only beside bubbles on the left
+  await messages(page).first().waitFor();
+  expect(await ownNames.count()).toBe(0);
+  const settings = await openSettings(page);
+  await goTo(settings, "通用");
+  await box(settings, "关闭主面板时，退出程序").waitFor();
+  await ask(page, "debug/disturb", { command: "profile/OperationGeneralSetting", delayMs: 1000, times: 2 });
+  await choice(settings, "消息气泡左对齐").check();
+  await box(settings, "关闭主面板时，退出程序").check();
+  await press("Escape");
+  await ownNames.first().waitFor();
+  await eventually(async () => {
+    const { lastLoginUserId, ...people } = await page.evaluate(() => ipcInvoke("read_user_setting"));
+    expect(people[lastLoginUserId!]?.OperationGeneralSetting).toMatchObject({ isCloseExit: true });
+  });
+  await hasKeys(page);
+  const ended = app.ended();
+  await press("Alt+F4");
+  expect(await ended).toBe(0);
 });
 
 test("a setting that the engine refuses shows the stored value", async () => {

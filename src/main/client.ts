@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { toMegabytes } from "../common/downloadSize.ts";
 import { inTime } from "../common/inTime.ts";
 import { manifest } from "../common/manifest.ts";
 import type { Failure } from "../common/trouble.ts";
@@ -101,6 +102,12 @@ export async function startClient(options: StartOptions, { instance, engine, she
     change_user_setting: (_, change) => settings.apply(change),
     open_external: (_, { url, browser }) => openExternal(url, browser, allowedSchemes),
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
+  });
+  // Not left to the page: whoever changes a setting may close its window before the answer comes.
+  bridge.onPageCommand("profile/OperationGeneralSetting", ({ operation }, { code, data }) => {
+    if (operation === "get" || code !== 0) return undefined;
+    const copy = { ...data, autoDownloadSize: toMegabytes(data.autoDownloadSize) };
+    return settings.setItem("OperationGeneralSetting", copy);
   });
   const windows = serveWindows({
     shell,

@@ -45,13 +45,11 @@ test("a new rule of the organisation applies once, then the person's own choice"
   await vi.waitFor(() => expect(engine).toMatchObject({ isAutoDownload: false, autoDownloadSize: 3072 }));
 
   await updateSettingGenery("modifyAutoDownload", "isAutoDownload", true);
-  expect(items.OperationGeneralSetting).toMatchObject({ isAutoDownload: true, autoDownloadSize: 3 });
   expect(await updateFileDownLoadSetting()).toMatchObject({ isAutoDownload: true });
 });
 
 test("a setting that the engine refuses does not change here", async () => {
   engineAnswers({}, { code: 1 });
   expect(await updateFileDownLoadSetting()).toBeUndefined();
-  await updateSettingGenery("modifyFontSize", "fontSize", 3);
   expect(items).toEqual({});
 });

@@ -4,45 +4,26 @@ import type { ResultOf } from "../../bridge/native.ts";
 import { ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import type { GeneralSetting } from "../../bridge/settings.ts";
 import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
+import { KB_IN_MB, toMegabytes } from "../../common/downloadSize.ts";
 import { corpConfig } from "./corpConfig.ts";
 import { requestInTime } from "./requestInTime.ts";
 import { getItem, setItem } from "./userSetting.ts";
 
-type Answer = ResultOf<"profile/OperationGeneralSetting">;
 type Operation = SettingsCommands["profile/OperationGeneralSetting"]["args"]["operation"];
 export type GeneralChange = Exclude<Operation, "get">;
 
-export const KB_IN_MB = 1024;
 const SUGGESTED_MB = 3;
 
-/** The engine counts in KB, people in MB. Old clients have stored MB, so a very small number is taken for MB. */
-function toMegabytes(size: number): number {
-  return size < KB_IN_MB ? size : size / KB_IN_MB;
-}
-
-/**
- * Reads the record with "get", otherwise changes one value of it. The result is stored in the settings document for
- * other windows. Returns the answer to the change.
- */
-export async function updateSettingGenery(operation: "get"): Promise<Answer>;
-export async function updateSettingGenery<Key extends keyof GeneralSetting>(
+/** Changes one value. For other windows the host keeps a copy of the record, also if this one closes at once. */
+export function updateSettingGenery<Key extends keyof GeneralSetting>(
   operation: GeneralChange,
   key: Key,
   value: GeneralSetting[Key],
-): Promise<Answer>;
-export async function updateSettingGenery(
-  operation: Operation,
-  key?: keyof GeneralSetting,
-  value?: unknown,
-): Promise<Answer> {
-  const answer = await requestInTime("profile/OperationGeneralSetting", { operation, ...(key && { [key]: value }) });
-  // The main window downloads files automatically by these two values.
+): Promise<ResultOf<"profile/OperationGeneralSetting">>;
+export function updateSettingGenery(operation: GeneralChange, key: keyof GeneralSetting, value: unknown) {
+  const answer = requestInTime("profile/OperationGeneralSetting", { operation, [key]: value });
+  // The main window downloads files automatically by these two values. It asks the engine after this change.
   if (key === "isAutoDownload" || key === "autoDownloadSize") corpConfig.refreshForAllWindows(FeatureSwitchKey[key]);
-  if (answer.code !== 0) return answer;
-  const { code, data } = key ? await requestInTime("profile/OperationGeneralSetting", { operation: "get" }) : answer;
-  if (code !== 0 || !data) return answer;
-  const autoDownloadSize = toMegabytes(data.autoDownloadSize);
-  await setItem("OperationGeneralSetting", { ...data, autoDownloadSize }, true);
   return answer;
 }
 

@@ -77,8 +77,8 @@ export function useHotKeys() {
 
   async function setSendKey(key: SendKey): Promise<void> {
     sendKey.value = key;
+    ipcSend("changedSendMsgKey", key); // not after storing it: this window may be closed before
     await setWith("sendMessageKey", key);
-    ipcSend("changedSendMsgKey", key);
   }
 
   async function restore(): Promise<void> {
