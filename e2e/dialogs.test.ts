@@ -16,7 +16,8 @@ const DIALOG_WIDTH = 400;
 /** The name of the message that carries the answers. */
 const ANSWER = "ipc_callback_answer";
 
-async function ask(page: Page, options: DialogOptions): Promise<void> {
+async function ask(page: Page, asked: DialogOptions): Promise<void> {
+  const options = { ...asked, isExpected: true };
   await page.evaluate(
     ([options, name]) => ipcInvoke("show_dialog_win", { options, answer: { name, type: "IPC_FUNCTION_TYPE" } }),
     [options, ANSWER] as const,
@@ -121,7 +122,7 @@ test("a page that asks a question takes no input until the answer, and then has 
 test("a message that is higher than its dialog begins with its first line", async () => {
   const { page } = await signedIn();
   const message = `以下成员没有邮箱地址：${"林晓雨、".repeat(500)}`;
-  await tell(page, "show_common_dailog_in_main", { param: { message, buttons: ["知道了"] } });
+  await tell(page, "show_common_dailog_in_main", { param: { message, buttons: ["知道了"], isExpected: true } });
   const text = page.getByRole("dialog").getByText(message);
   await text.waitFor();
   const topOf = async (part: Locator) => (await part.boundingBox())!.y;

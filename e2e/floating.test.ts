@@ -30,7 +30,8 @@ test("a dialog for another window keeps the focus until it is answered, and does
   const ask = (request: string) =>
     page.evaluate(async (request) => {
       const id = await ipcInvoke("get_curWinId");
-      await ipcInvoke("send_msg_by_winId", id, "showDialog", id, { title: "提示", message: request }, request);
+      const dialog = { title: "提示", message: request, isExpected: true };
+      await ipcInvoke("send_msg_by_winId", id, "showDialog", id, dialog, request);
     }, request);
 
   await ask("first");

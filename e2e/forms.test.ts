@@ -125,8 +125,10 @@ test("closing a picker asks if more than one person was picked, in a dialog and 
   const page = await pageOf(app, title);
   await hasKeys(page);
   await pick(page, zhou, chen);
+  await press("a", "Backspace"); // who writes last, and closes the window from outside of it, awaits the question
   await askToClose(id);
-  await question(page).getByRole("button", { name: "继续编辑" }).click();
+  await question(page).waitFor();
+  await press("Enter");
   await question(page).waitFor({ state: "detached" });
   await page.getByRole("button", { name: "确定" }).click();
   await eventually(async () => expect(await titles()).not.toContain(title));

@@ -31,7 +31,9 @@ test("the half-written name of a group waits while its writer looks elsewhere or
   await chen.ask(RENAME, { conversationId: id, conversationName: "别名" });
   await page.getByRole("log").getByText("别名").waitFor();
   await press(..."yea");
-  await tell(page, "show_common_dailog_in_main", { param: { message: "已有新版本", buttons: ["知道了"] } });
+  await tell(page, "show_common_dailog_in_main", {
+    param: { message: "已有新版本", buttons: ["知道了"], isExpected: true },
+  });
   await click(await onScreen(page.getByRole("dialog").getByRole("button", { name: "知道了" })));
   await press(..."r");
   await holds(name, "nextyear");

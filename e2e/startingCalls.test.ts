@@ -3,9 +3,14 @@ import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { startAgain } from "./app.ts";
 import { answer, button, callWindow, hangUp } from "./calling.ts";
+import { openChat, TOGETHER, ZHOU } from "./chatting.ts";
+import { hasKeys, open, pageOf } from "./childWindows.ts";
+import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { tab } from "./frame.ts";
+import { click, press } from "./input.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
+import { boxOf } from "./writing.ts";
 
 const MIGRATION = "平台迁移专项组";
 
@@ -61,6 +66,21 @@ test("a link can call one person or several", async () => {
   await follow("several");
   const dialog = page.getByRole("dialog").filter({ hasText: "当前正在通话中" });
   await dialog.getByRole("button", { name: "确定" }).click();
+
+  // What somebody wants in one window is answered in front of them, also if they have written last in the main one.
+  await openChat(page, TOGETHER);
+  await boxOf(page).click();
+  await press(..."ok", "Enter");
+  const event = { screenX: 100, screenY: 100 };
+  const userInfo = { userId: ZHOU, name: "周若彤" };
+  await open(page, "showProfileWin", { userInfo, title: "周若彤", isSelfForceSend: true, event });
+  const card = await pageOf(app, "周若彤");
+  await hasKeys(card);
+  await click(await onScreen(card.getByRole("button", { name: "语音通话" })));
+  await dialog.waitFor();
+  await hasKeys(page);
+  await press("Enter");
+  await dialog.waitFor({ state: "detached" });
   await hangUp(call);
 });
 

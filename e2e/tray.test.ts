@@ -75,7 +75,7 @@ test("a closed main window is hidden if there is a tray icon, else minimised", a
   }
   await press("Escape");
   await isHidden();
-  await tell(page, "showDialog", 0 as WindowId, { message: "在吗" });
+  await tell(page, "showDialog", 0 as WindowId, { message: "在吗", isExpected: true });
   await isBack();
   await page.getByRole("dialog").getByText("在吗").waitFor();
   await press("Enter");

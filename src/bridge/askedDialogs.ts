@@ -1,5 +1,5 @@
 import type { Code } from "../common/codes/permission.ts";
-import type { DialogOptions, DialogResult } from "./dialog.ts";
+import type { AskedDialog, DialogResult } from "./dialog.ts";
 import type { WindowId } from "./ids.ts";
 import type {
   AddResult,
@@ -11,7 +11,7 @@ import type {
 
 /** Dialogs that one window, or the host, opens in another window: their options and their result. */
 export interface AskedDialogs {
-  showDialog: { options: DialogOptions; answer: DialogResult };
+  showDialog: { options: AskedDialog; answer: DialogResult };
   showAuthDialog: { options: AuthorisationOptions; answer: Code };
   showChatApplyDialog: { options: ChatApplication; answer: ApplicationEnd };
   showContactAddDialog: { options: ContactRequest; answer: AddResult };

@@ -23,10 +23,11 @@ export interface DialogOptions {
   showClose?: Flag;
   showMask?: Flag;
   /**
-   * Nobody has asked for the dialog, and somebody may be writing. So no button has the keys, another program keeps them,
-   * and no other dialog goes away for it, nor this one for others.
+   * Somebody has just asked for the dialog. So Enter answers it, its window comes to the front, and the dialog before
+   * goes away. One that comes late or by itself does none of this, because they may be writing. To be given only where
+   * it is known: otherwise `askedNow` decides.
    */
-  isUnasked?: boolean;
+  isExpected?: boolean;
   /** The dialog stays open after an answer. */
   forceVisible?: Flag;
   /**
@@ -56,6 +57,9 @@ export interface DialogOptions {
   dialogBtnwrapStyle?: string;
 }
 
+/** A dialog on its way to the window that shows it. */
+export type AskedDialog = DialogOptions & { isExpected: boolean };
+
 export type DialogResult =
   | { index: number /** Only where there is a check box. */; checked?: boolean }
   | { close: true }
@@ -63,17 +67,17 @@ export type DialogResult =
 
 /** A question for the dialog window. `answer` is called without a result when nobody was asked. */
 export interface DialogQuestion {
-  options: DialogOptions;
+  options: AskedDialog;
   answer: CallbackObject;
 }
 
 /** What the main window shows on behalf of other windows. */
-export type MainWindowDialog = { type: "toast"; tips: string } | { type?: undefined; param: DialogOptions };
+export type MainWindowDialog = { type: "toast"; tips: string } | { type?: undefined; param: AskedDialog };
 
 /** What pages hear of dialogs. */
 export interface DialogPageMessages {
   /** For the page of the dialog window: the next question, with its number. */
-  showDialogWin: [id: number, options: DialogOptions];
+  showDialogWin: [id: number, options: AskedDialog];
   show_common_dailog_in_main: [dialog: MainWindowDialog];
 }
 

@@ -1,4 +1,3 @@
-import type { MessageSource } from "../common/codes/message.ts";
 import type { OutgoingLink } from "./commands/message.ts";
 import type { ContactJump } from "./contactJump.ts";
 import type { ConversationId, UserId, WindowId } from "./ids.ts";
@@ -23,13 +22,6 @@ export interface RelayedMessages {
   sendLogMessage_showChatListPicker: [path: string];
   /** Sends the link to each of these chats. The asking window shows the result, or the main one if none is named. */
   webViewSendMessage: [targets: ChatTarget[], link: OutgoingLink, asker?: WindowId];
-  /** Saves the file there once it has been downloaded. The asking window shows a failure. */
-  saveFile: [
-    shown: { message: PageMessage; source?: MessageSource },
-    place: string,
-    isFolderChosen: boolean,
-    asker: WindowId,
-  ];
   showNoNetworkTips: [];
   /** Opens a chat with these people. The list includes the person who is signed in. */
   newConversitionByUserCard: [userIds: UserId[]];
@@ -58,7 +50,6 @@ export const relayedMessages = [
   "sendLogMessage",
   "sendLogMessage_showChatListPicker",
   "webViewSendMessage",
-  "saveFile",
   "showNoNetworkTips",
   "newConversitionByUserCard",
   "dragDropToConvIdFinish",

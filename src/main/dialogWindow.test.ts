@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { DialogOptions } from "../bridge/dialog.ts";
+import type { AskedDialog } from "../bridge/dialog.ts";
 import { serveDialogWindow } from "./dialogWindow.ts";
 import { type FakeWindow, fakeShell, fakeWindow } from "./fakeShell.ts";
 import { createMultiDisplayTool } from "./multiDisplayTool.ts";
@@ -20,11 +20,16 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-const ask = (asker: FakeWindow, message: string, more?: DialogOptions) =>
+const ask = (asker: FakeWindow, message: string, more?: Partial<AskedDialog>) =>
   table.request(
     { window: asker, kind: "own" },
     "show_dialog_win",
-    [{ options: { message, ...more }, answer: { name: `answer ${message}`, type: "IPC_FUNCTION_TYPE" } }],
+    [
+      {
+        options: { message, isExpected: true, ...more },
+        answer: { name: `answer ${message}`, type: "IPC_FUNCTION_TYPE" },
+      },
+    ],
     "answered",
   );
 const dialogWindow = () => windows.findLast((window) => window !== login && window !== chat)!;
@@ -49,13 +54,13 @@ test("withdrawn questions get no answer", async () => {
   expect(onShow()).toBe("first");
 });
 
-test("a dialog that comes unasked gets no keys while another program has them", async () => {
+test("a dialog that nobody expects gets no keys while another program has them", async () => {
   const shown: string[] = [];
   await ask(login, "first");
   Object.assign(dialogWindow(), { show: () => shown.push("with keys"), showInactive: () => shown.push("without") });
-  for (const isUnasked of [true, false]) {
+  for (const isExpected of [false, true]) {
     await table.request({ window: login, kind: "own" }, "hide_all_dialog_wins", [], "answered");
-    await ask(login, "next", { isUnasked });
+    await ask(login, "next", { isExpected });
     await vi.advanceTimersByTimeAsync(1000);
     const [, id] = dialogWindow().sent.at(-1) as [string, number];
     table.message({ window: dialogWindow(), kind: "own" }, "dialogWinDrawn", [id, { width: 400, height: 160 }]);

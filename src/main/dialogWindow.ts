@@ -1,4 +1,4 @@
-import type { DialogOptions, DialogResult } from "../bridge/dialog.ts";
+import type { AskedDialog, DialogResult } from "../bridge/dialog.ts";
 import type { Size } from "../bridge/geometry.ts";
 import { pageHash } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
@@ -10,7 +10,7 @@ import { sharedObject } from "./sharedObject.ts";
 interface Question {
   id: number;
   asker: ShellWindow;
-  options: DialogOptions;
+  options: AskedDialog;
   /** Known once the page has drawn the dialog. */
   size?: Size;
   answer(result?: DialogResult): void;
@@ -35,7 +35,7 @@ interface Surroundings {
  * Asks a person in front of a window. The answer is missing when nobody was asked, for example because the window has
  * closed.
  */
-export type AskInWindow = (asker: ShellWindow, options: DialogOptions) => Promise<DialogResult | undefined>;
+export type AskInWindow = (asker: ShellWindow, options: AskedDialog) => Promise<DialogResult | undefined>;
 
 /**
  * Shows dialogs for windows that are too small to show one themselves, and for the host. All share one window, which
@@ -76,7 +76,7 @@ export function serveDialogWindow({ shell, table, displays }: Surroundings): Ask
   function ask(question: Question): void {
     waiting.push(question);
     if (!shown && !isPausing) showNext();
-    else if (!question.options.isUnasked) window?.focus();
+    else if (question.options.isExpected) window?.focus();
   }
 
   function showNext(): void {
@@ -130,7 +130,7 @@ export function serveDialogWindow({ shell, table, displays }: Surroundings): Ask
     centre(question);
     window?.belongTo(asker);
     // Somebody may be writing in another program. The dialog gets the keys with the window that asks.
-    if (options.isUnasked && !asker.isFocused()) window?.showInactive();
+    if (!options.isExpected && !asker.isFocused()) window?.showInactive();
     else {
       bringForward(question);
       window?.show();
@@ -155,7 +155,7 @@ export function serveDialogWindow({ shell, table, displays }: Surroundings): Ask
     };
   }
 
-  function askFor(asker: ShellWindow, options: DialogOptions, answer: Question["answer"]): void {
+  function askFor(asker: ShellWindow, options: AskedDialog, answer: Question["answer"]): void {
     const question: Question = {
       id: ++lastId,
       asker,

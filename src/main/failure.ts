@@ -1,4 +1,4 @@
-import type { DialogOptions } from "../bridge/dialog.ts";
+import type { AskedDialog } from "../bridge/dialog.ts";
 import type { Notice } from "../bridge/native.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { i18n } from "../common/translator.ts";
@@ -45,9 +45,10 @@ export function restartNotice(): Notice {
 /**
  * The dialog after a damaged store was replaced: settings may have changed, and the person may have to sign in again.
  */
-export function repairDialog(damagedStore: string): DialogOptions {
+export function repairDialog(damagedStore: string): AskedDialog {
   const message = i18n.t(
     "本地数据曾损坏，现已修复。部分设置可能恢复默认，也可能需要重新登录；消息和草稿不受影响。原文件保留为：",
   );
-  return { title: i18n.t("提示"), message: `${message}\n${damagedStore}`, buttons: [i18n.t("确定")] };
+  const buttons = [i18n.t("确定")];
+  return { title: i18n.t("提示"), message: `${message}\n${damagedStore}`, buttons, isExpected: true };
 }

@@ -6,15 +6,17 @@ import { createRequestTable, type RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
 
 let [main, workspace, reserve] = [fakeWindow(1), fakeWindow(2), fakeWindow(3)];
+let captures = [fakeWindow(4), fakeWindow(5, false)];
 let table: RequestTable;
 
 beforeEach(() => {
   [main, workspace, reserve] = [fakeWindow(1, false), fakeWindow(2), fakeWindow(3)];
+  captures = [fakeWindow(4), fakeWindow(5, false)];
   table = createRequestTable();
   sharedObject.mainWindow = main;
   const factory: Partial<LogicWindowFactory> = { isWaiting: (window) => window === reserve };
   serveRelays({
-    shell: fakeShell([main, workspace, reserve]),
+    shell: fakeShell([main, workspace, reserve, ...captures]),
     table,
     factory: factory as LogicWindowFactory,
     browsers: { forgetAll: () => {} },
@@ -57,7 +59,9 @@ test("an address opens in the given window, and nowhere if that was closed", () 
   expect([main.sent, workspace.sent]).toEqual([[[name, "https://a.example"]], [[name, "https://b.example"]]]);
 });
 
-test("closing the workspace's windows keeps the main window and the one in reserve", () => {
+test("closing the workspace's windows keeps the main window and those in reserve, but no screenshot that is being taken", () => {
+  sharedObject.captureWinIds = captures.map(({ id }) => id);
   tell("closeWorkSpaceWin");
-  expect([main, workspace, reserve].map((window) => window.isDestroyed())).toEqual([false, true, false]);
+  const all = [main, workspace, reserve, ...captures];
+  expect(all.map((window) => window.isDestroyed())).toEqual([false, true, false, true, false]);
 });

@@ -50,6 +50,8 @@ export function serveRelays({ shell, table, factory, browsers }: Surroundings): 
       for (const window of shell.windows()) {
         // without asking for unsaved content: the person has signed out
         if (!staying.includes(window.id) && !factory.isWaiting(window)) window.destroy();
+        // A screenshot that is being taken shows what they had open. The next one's window waits unseen.
+        if (captureWinIds.includes(window.id) && window.isVisible()) window.close();
       }
     },
     reloadWindowUrl: (_, { id, url }) => shell.window(id)?.loadURL(url),

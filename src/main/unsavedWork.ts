@@ -52,8 +52,8 @@ export function serveUnsavedWork(
       if (reason) window.showInactive();
       else window.present();
       const message = reason ? `${reason}\n${question}` : question;
-      const isUnasked = reason !== undefined;
-      const answer = await ask(window, { type: "warning", title: i18n.t("提示"), message, buttons, isUnasked });
+      const isExpected = reason === undefined;
+      const answer = await ask(window, { type: "warning", title: i18n.t("提示"), message, buttons, isExpected });
       return answer ? "index" in answer && answer.index === LEAVES : ifUnanswered;
     }
 

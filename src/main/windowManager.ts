@@ -29,6 +29,8 @@ interface WindowRequest {
   option?: WindowOption;
   /** Called once when the window has closed, also if another request had opened it. */
   onClose?: () => void;
+  /** The window that gets what is chosen in this one. Without it nobody would. */
+  closesWith?: ShellWindow;
   /** Replaces the usual way in which this kind of window appears. */
   showing?: WindowKind["showing"];
   /** Whether further windows of this type may be open. Such a window cannot be found by its type. */
@@ -59,6 +61,8 @@ interface OpenWindow {
   postponed: ((window: ShellWindow) => void)[];
   /** Called when the window has closed. Everybody who has asked for it may add one. */
   closeListeners: Set<() => void>;
+  /** Of those who have asked for it, only the last one gets what is chosen. */
+  chooser?: ShellWindow;
 }
 
 interface Surroundings {
@@ -136,6 +140,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     if (!known) return openNew(route, request);
 
     if (request.onClose) known.closeListeners.add(request.onClose);
+    if (request.closesWith) closeWith(request.closesWith, known);
     withWindow(known, (window) => showAgain(window, route, request));
     const { window } = known;
     if (!window || (await window.isResponding(HANGS_AFTER_MS))) return window?.id;
@@ -155,6 +160,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     const closeListeners = [atClose[route], ...waiting, request.onClose].filter((listener) => listener !== undefined);
     const entry: OpenWindow = { postponed: [], closeListeners: new Set(closeListeners) };
     if (!request.isOneOfMany) openWindows.set(type, entry);
+    if (request.closesWith) closeWith(request.closesWith, entry);
     try {
       const option = { resizable: true, ...usual, ...(await centre(request.size ?? usual)), ...request.option };
       const shows = { component: route, title: titleOf(route, request), params: request.params ?? {} };
@@ -222,6 +228,21 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     setTimeout(look, LOOKS_EVERY_MS).unref();
   }
 
+  function closeWith(chooser: ShellWindow, entry: OpenWindow): void {
+    entry.chooser = chooser;
+    const leave = () => entry.chooser === chooser && close(entry);
+    chooser.once("closed", leave);
+    entry.closeListeners.add(() => chooser.off("closed", leave));
+  }
+
+  /** Whoever closes it this way has decided already. */
+  function close(entry: OpenWindow | undefined): void {
+    withWindow(entry, (window) => {
+      decidingWindows.delete(window.id);
+      window.close();
+    });
+  }
+
   /** Forgets the window, so that the next request opens a new one even if this one is still closing. */
   function hasClosed(type: WindowKind["type"], entry: OpenWindow): void {
     if (openWindows.get(type) === entry) openWindows.delete(type);
@@ -258,11 +279,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     closeWin: (...types: WindowType[]) => {
       for (const type of types) {
         if (type === WindowType.main) sharedObject.mainWindow?.close();
-        else
-          withWindow(openWindows.get(type), (window) => {
-            decidingWindows.delete(window.id); // whoever closes it this way has decided already
-            window.close();
-          });
+        else close(openWindows.get(type));
       }
     },
   };

@@ -6,7 +6,6 @@ import { getImgWindowSize } from "../common/pictureWindow.ts";
 import { autoCorp } from "../common/stringHelper.ts";
 import { i18n } from "../common/translator.ts";
 import { toParams, toUrl } from "../common/urlHelper.ts";
-import { WindowType } from "../common/windowConfig.ts";
 import type { ShellWindow } from "../shell/types.ts";
 import type { BrowserWindows } from "./browserWindows.ts";
 import { meetingNotices } from "./meetingNotices.ts";
@@ -24,9 +23,6 @@ interface Surroundings {
   browsers: BrowserWindows;
 }
 
-/** For whom people are choosing something, by the window in which they do that. */
-const choosing = new Map<WindowType, ShellWindow>();
-
 /** The window manager's operations that pages can call by name. */
 export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: Surroundings): Operations {
   const { openWin } = manager;
@@ -37,22 +33,16 @@ export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: 
     if (!asker.isDestroyed()) asker.send(...message);
   };
 
-  const select = <Request extends Selection>(type: WindowType, param: Request) => {
-    /** Nobody would get the choice, unless another window has asked since. */
-    const leave = () => void (choosing.get(type) === asker && manager.closeWin(type));
-    choosing.set(type, asker);
-    asker.once("closed", leave);
-    return {
-      params: { ...param, winId: asker.id },
-      title: param.title,
-      option: { x: param.x, y: param.y },
-      onClose: () => {
-        asker.off("closed", leave);
-        const { cbChannel, callbackParams } = param;
-        if (cbChannel) answer(cbChannel, { data: null, callbackParams });
-      },
-    };
-  };
+  const select = <Request extends Selection>(param: Request) => ({
+    params: { ...param, winId: asker.id },
+    title: param.title,
+    option: { x: param.x, y: param.y },
+    closesWith: asker,
+    onClose: () => {
+      const { cbChannel, callbackParams } = param;
+      if (cbChannel) answer(cbChannel, { data: null, callbackParams });
+    },
+  });
 
   return {
     closeWin: manager.closeWin,
@@ -132,10 +122,10 @@ export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: 
       });
     },
 
-    showContactSelector: ({ param }) => openWin("contactSelector", select(WindowType.contactSelector, param)),
-    showChatSelector: ({ param }) => openWin("chatSelector", select(WindowType.chatSelector, param)),
-    showScreenSelect: ({ param }) => openWin("screenSelect", select(WindowType.screenSelect, param)),
-    showMiniChatSelector: ({ param }) => openWin("miniChatSelector", select(WindowType.miniChatSelector, param)),
+    showContactSelector: ({ param }) => openWin("contactSelector", select(param)),
+    showChatSelector: ({ param }) => openWin("chatSelector", select(param)),
+    showScreenSelect: ({ param }) => openWin("screenSelect", select(param)),
+    showMiniChatSelector: ({ param }) => openWin("miniChatSelector", select(param)),
     showMiniChat: ({ param, closeCb }) =>
       openWin("miniChat", {
         params: param,

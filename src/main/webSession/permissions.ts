@@ -64,7 +64,8 @@ export function createPagePermissions({ isTrusted, ask, inSight }: Surroundings)
     const deed = permissions.map((permission) => DEEDS[permission]).find(Boolean);
     const message = deed?.(site) ?? i18n.t("“{a}”想要使用你的{b}", { a: site, b: names.join("、") });
     // A page can ask while the person is typing. Enter presses the last button, so that one refuses.
-    const result = await ask(window, { title: i18n.t("提示"), message, buttons: [i18n.t("允许"), i18n.t("拒绝")] });
+    const buttons = [i18n.t("允许"), i18n.t("拒绝")];
+    const result = await ask(window, { title: i18n.t("提示"), message, buttons, isExpected: true });
     const isAllowed = result !== undefined && "index" in result && result.index === ALLOW;
     refusals.set(view, isAllowed ? 0 : refused + 1);
     return isAllowed;

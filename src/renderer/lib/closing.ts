@@ -100,7 +100,7 @@ export async function agreesToDiscard(signal?: AbortSignal): Promise<boolean> {
     message: t("退出本次编辑？"),
     buttons,
     needPromise: true,
-    isUnasked: false, // the window may be closed from outside of it
+    isExpected: true, // the window may be closed from outside of it
   } as const;
   const answer = await appHelper.getContext().$dialog.show(question, undefined, undefined, signal);
   return answer !== undefined && "index" in answer && answer.index === 0;

@@ -19,37 +19,6 @@ globalThis.addEventListener?.("compositionend", ({ timeStamp }) => {
 const isComposing = () => field?.isConnected === true;
 const lastWordAt = () => (isComposing() ? Number.POSITIVE_INFINITY : endedAt);
 
-const TEXT = "input:not([type=checkbox], [type=radio]), textarea, [contenteditable]";
-const MODIFIERS = new Set(["Shift", "CapsLock", "AltGraph"]);
-const EDITING = new Set(["Backspace", "Delete", "ArrowLeft", "ArrowRight", "Home", "End"]);
-let hasWritten = false;
-globalThis.addEventListener?.(
-  "keydown",
-  (event) => {
-    const { key, target, ctrlKey, altKey, metaKey } = event;
-    if (MODIFIERS.has(key)) return;
-    const isLetter = (key.length === 1 && !ctrlKey && !altKey && !metaKey) || isForInputMethod(event);
-    const field = target instanceof Element ? target.closest(TEXT) : null;
-    // In the text box Enter ends a message or a line, and the next one follows.
-    const goesOn = isLetter || EDITING.has(key) || (key === "Enter" && field?.matches("[contenteditable]") === true);
-    hasWritten = goesOn && field !== null;
-  },
-  true,
-);
-globalThis.addEventListener?.(
-  "pointerdown",
-  () => {
-    hasWritten = false;
-  },
-  true,
-);
-
-/**
- * Whether the last thing that somebody has done in this window was to write or correct a text. That asks for no dialog,
- * so one that opens now comes late, or by itself.
- */
-export const isWriting = (): boolean => hasWritten;
-
 /** Whoever pauses that long looks up from what they write. */
 const PAUSE_MS = 1000;
 const LOOKS_EVERY_MS = 100;
@@ -64,7 +33,7 @@ globalThis.addEventListener?.(
   true,
 );
 
-/** To be awaited before a question opens by itself: the next keys of somebody who writes would answer it unread. */
+/** To be awaited before something takes the keys by itself: the next words of somebody who writes would go there. */
 export async function pauseInWriting(): Promise<void> {
   while (performance.now() - Math.max(pressedAt, lastWordAt()) < PAUSE_MS) {
     await new Promise((resolve) => setTimeout(resolve, LOOKS_EVERY_MS));

@@ -1,5 +1,4 @@
-import type { WindowId } from "../../bridge/ids.ts";
-import { ipcGetCurrentWinId, ipcInvoke, ipcSend } from "../../bridge/pageHelpers.ts";
+import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import { ContentType, MessageSource } from "../../common/codes/message.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
@@ -9,6 +8,7 @@ import { judgePermissionAndJumpToPermission } from "../lib/drive/messages.ts";
 import { isAvailable, selector } from "../lib/filedialog.ts";
 import { relativeToAbsolute } from "../lib/filePathUtil.ts";
 import { copyFile } from "../lib/files.ts";
+import { finish, tellEnd } from "../lib/finishing.ts";
 import { error } from "../lib/log.ts";
 import { getMessageFileLocalPath } from "../lib/message/files.ts";
 import { getFileFilters } from "../lib/message/fileTexts.ts";
@@ -22,7 +22,6 @@ import { pellix } from "../lib/pellix.ts";
 import { t } from "../lib/translator.ts";
 import { copiedMessage, copyAhead, markOf } from "./copying.ts";
 import { handleCheckFile } from "./fileVerdicts.ts";
-import { tell } from "./forwarding.ts";
 import { useMessage } from "./modules/Message.ts";
 import type { Shown } from "./modules/message/downloading.ts";
 import { stopVoice } from "./voicePlayer.ts";
@@ -82,25 +81,18 @@ export async function saveMsgAs(shown: Shown): Promise<void> {
   const isFolderChosen = isAvailable();
   const place = isFolderChosen ? await askForFolder(name) : await askForPlace(name);
   if (!place) return;
-  const { message, source } = shown;
-  if (!present) ipcSend("saveFile", { message, source }, place, isFolderChosen, await ipcGetCurrentWinId());
-  else if (!(await copyFile(present, place, isFolderChosen))) toast(t("保存失败，请重试"));
-}
-
-/** For all windows, because they may close before the file has come. */
-export async function saveFetched(
-  shown: Shown,
-  place: string,
-  isFolderChosen: boolean,
-  asker: WindowId,
-): Promise<void> {
-  const path = await fetchFile(shown);
-  if (!path || !(await copyFile(path, place, isFolderChosen))) await tell(t("保存失败，请重试"), asker);
+  await finish(async () => {
+    const path = present || (await fetchFile(shown));
+    if (!path || !(await copyFile(path, place, isFolderChosen))) tellEnd(t("保存失败，请重试"));
+  });
 }
 
 /** Copies a picture as an image, and any other file, as it was sent, as file managers do. */
 export async function copyMsgFile(shown: Shown): Promise<void> {
-  if (!(await mayBeHad(shown, ACTION.copy))) return;
+  if (await mayBeHad(shown, ACTION.copy)) await finish(() => copyFileOf(shown));
+}
+
+async function copyFileOf(shown: Shown): Promise<void> {
   const present = await presentFile(shown.message, true);
   const name = nameOf(shown.message);
   const key = present ? undefined : await copyAhead(shown.message, name);
@@ -108,7 +100,7 @@ export async function copyMsgFile(shown: Shown): Promise<void> {
   if (key && !(await copiedMessage(key))) return; // another message was copied meanwhile, maybe one with the same name
   const isPicture = isImageMsg(shown.message);
   if (!path) {
-    if (isPicture) toast(t("复制失败")); // the cards of other files say why one is missing
+    if (isPicture) tellEnd(t("复制失败")); // the cards of other files say why one is missing
     return;
   }
   const copying = ipcInvoke("copy_file_to_clipboard", {
@@ -119,7 +111,7 @@ export async function copyMsgFile(shown: Shown): Promise<void> {
   });
   await copying.catch((cause) => {
     error(`copying the file of ${shown.message.messageId} failed, ${cause}`);
-    toast(t("复制失败"));
+    tellEnd(t("复制失败"));
   });
 }
 

@@ -85,7 +85,7 @@ function refusal(isVirus: boolean, isSending: boolean): Question {
 function asks(question: Question, showMore: () => void): Promise<boolean> {
   isAsking = true;
   // The check mostly ends while its sender writes on.
-  const more = { subMessage: t("查看详细信息"), showClose: true, partMount: true, isUnasked: true };
+  const more = { subMessage: t("查看详细信息"), showClose: true, partMount: true, isExpected: false };
   const options = { title: t("提示"), ...more, ...question };
   return new Promise((answer) =>
     appHelper.getContext().dialog.show(options, (result) => {

@@ -1,4 +1,3 @@
-import { ref, watch } from "vue";
 import type { OutgoingContent, OutgoingFile, OutgoingLink } from "../../bridge/commands/message.ts";
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { DialogOptions } from "../../bridge/dialog.ts";
@@ -12,11 +11,11 @@ import { DISK_FULL, FAILED, UNREACHABLE } from "../../common/codes/serverError.t
 import { isValidHttpUrl } from "../../common/urlHelper.ts";
 import { agrees, ask, toast } from "../lib/appHelper.ts";
 import { askInWindow } from "../lib/askingWindows.ts";
-import { askBeforeClosing } from "../lib/closing.ts";
 import { getConvDisplayName, getConvName } from "../lib/conversation/conversationNames.ts";
 import { isAppConversation, isExternalConv } from "../lib/conversation/rules.ts";
 import { conversation_cache } from "../lib/conversationCache.ts";
 import { isFileExist } from "../lib/files.ts";
+import { finish, tellEnd, wasLeft } from "../lib/finishing.ts";
 import { keptTexts } from "../lib/keptTexts.ts";
 import { canForwardMsg, checkMsgCanForward } from "../lib/message/forwarding.ts";
 import {
@@ -161,26 +160,7 @@ async function chatsOf(targets: readonly ChatTarget[]): Promise<ConversationReco
   return chats;
 }
 
-/** How many deliveries are running. Closing the window now would cut them off. */
-const runningDeliveries = ref(0);
-
-/** For windows that forward something themselves: they close once it has arrived. */
-export function closeAfterDeliveries(): void {
-  const isForwarding = () => runningDeliveries.value > 0;
-  let isLeaving = false;
-  const wait = () => {
-    isLeaving = true;
-  };
-  const { close } = askBeforeClosing(isForwarding, wait, { isKept: true });
-  watch(isForwarding, (goesOn) => !goesOn && isLeaving && close());
-}
-
-async function deliver(...delivery: Parameters<typeof deliverAll>): Promise<boolean> {
-  runningDeliveries.value++;
-  return deliverAll(...delivery).finally(() => {
-    runningDeliveries.value--;
-  });
-}
+const deliver = (...delivery: Parameters<typeof deliverAll>): Promise<boolean> => finish(() => deliverAll(...delivery));
 
 interface Delivery {
   /** What is forwarded, if it belongs to messages. */
@@ -226,7 +206,7 @@ async function deliverAll(
 
 /** Shows a line in the window from which somebody has begun something, or here when it has closed. */
 export async function tell(words: string, asker?: WindowId): Promise<void> {
-  if (!asker || (await ipcInvokeWindowIsDestroyed(asker))) toast(words);
+  if (!asker || (await ipcInvokeWindowIsDestroyed(asker))) tellEnd(words);
   else ipcSendMsgByWinId(asker, "showToast", words);
 }
 
@@ -309,7 +289,10 @@ async function wantsToTryAgain(failures: readonly Failure[], asker?: WindowId): 
   const isFinal = failures.every((failure) => failure.isFinal);
   const buttons = isFinal ? [t("我知道了")] : [t("取消"), t("重试")];
   const options: DialogOptions = { type: "info", title: t("提示"), message, buttons };
-  const answer = (asker ? await askInWindow(asker, "showDialog", options) : undefined) ?? (await ask(options));
+  // By now the person may be writing in another window.
+  const late = { ...options, isExpected: false };
+  const answer =
+    (asker ? await askInWindow(asker, "showDialog", late) : undefined) ?? (await ask(wasLeft() ? late : options));
   return !isFinal && answer !== undefined && "index" in answer && answer.index === 1;
 }
 

@@ -4,8 +4,8 @@ import { ipcGetCurrentIsMainWin, ipcInvoke } from "../../bridge/pageHelpers.ts";
 import { VoipRoomType } from "../../common/codes/call.ts";
 import { UserQuerySource } from "../../common/codes/user.ts";
 import { toast } from "../lib/appHelper.ts";
+import { askedNow } from "../lib/askedNow.ts";
 import { canCarryCalls } from "../lib/callMedia/ability.ts";
-import { isWriting } from "../lib/keyboard.ts";
 import type { CheckParams, CheckResult } from "../lib/permission/checker.ts";
 import { $permission } from "../lib/permission/permission.ts";
 import { reasonOf } from "../lib/reasonOf.ts";
@@ -143,7 +143,6 @@ async function chatWith(userId: UserId) {
 
 /** Always shown in the main window, whichever window has asked. */
 function explain(message: string): void {
-  const buttons = [t("确定")];
-  const param = { type: "info", title: t("提示"), message, buttons, showMask: true, isUnasked: isWriting() } as const;
-  ipcInvoke("show_common_dailog_in_main", { param });
+  const dialog = { type: "info", title: t("提示"), message, buttons: [t("确定")], showMask: true } as const;
+  ipcInvoke("show_common_dailog_in_main", { param: askedNow(dialog) });
 }

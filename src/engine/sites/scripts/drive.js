@@ -186,7 +186,7 @@ function written(what, text) {
 }
 
 /** Since the person has come to this window. */
-let isWriting = false;
+let hasWrittenHere = false;
 let isKept = true;
 let isKeeping = false;
 /** The time from which on there has been text that is nowhere but in this page. 0: it could not be kept. */
@@ -294,7 +294,7 @@ if (title) {
   });
   title.addEventListener("compositionend", () => inTurn(nameNow));
   editor.addEventListener("input", () => {
-    isWriting = true;
+    hasWrittenHere = true;
     // Whoever goes on writing at once has not read what a colleague has done.
     if (notice.dataset.about !== "colleague") say("");
     const sheet = sheetNow();
@@ -302,7 +302,7 @@ if (title) {
     keep();
   });
   addEventListener("blur", () => {
-    isWriting = false;
+    hasWrittenHere = false;
   });
   // The person may have written before this script was there.
   if (title.value !== title.defaultValue) title.dispatchEvent(new InputEvent("input"));
@@ -343,7 +343,7 @@ const isSelecting = () => String(getSelection()) !== "";
 const isUntouched = () => Boolean(editor) && !saving && !isChanged() && !isSelecting();
 /** Whether the person may have written in another page of the document, and nothing here since. */
 const isBack = () =>
-  Boolean(title) && !document.hidden && !isWriting && !saving && aloneSince === undefined && !isSelecting();
+  Boolean(title) && !document.hidden && !hasWrittenHere && !saving && aloneSince === undefined && !isSelecting();
 const markShown = () => (isChanged() ? mark : markElsewhere);
 
 /**

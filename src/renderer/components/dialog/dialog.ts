@@ -2,9 +2,9 @@ import { shallowReactive } from "vue";
 import type { DialogOptions, DialogResult } from "../../../bridge/dialog.ts";
 import type { WindowId } from "../../../bridge/ids.ts";
 import type { AppContext } from "../../lib/appHelper.ts";
+import { askedNow } from "../../lib/askedNow.ts";
 import { answerWindows, askInWindow } from "../../lib/askingWindows.ts";
 import { Event } from "../../lib/event.ts";
-import { isWriting } from "../../lib/keyboard.ts";
 import { dialogBox } from "../dialogWindow/dialogBox.ts";
 import { applyOptions, type DialogState, freshState, isSet } from "./dialogState.ts";
 
@@ -29,18 +29,12 @@ let own: OpenDialog | undefined;
 /** Once set, it also applies to later dialogs of the page. */
 let dialogWrapperClass = "";
 
-/** Whoever writes has not asked for what opens now. The window that asks decides, not the one that shows it. */
-const whetherAsked = (options: DialogOptions): DialogOptions => ({
-  ...options,
-  isUnasked: options.isUnasked ?? isWriting(),
-});
-
 export const $dialog: AppContext["$dialog"] = {
   async show(given = {}, callback, targetWindowId, signal) {
     if (targetWindowId) return showElsewhere(targetWindowId, given, callback);
-    const options = whetherAsked(given);
-    // One that comes unasked stands above a question that somebody is about to answer, and waits until it is read itself.
-    if (!options.isUnasked) $dialog.close();
+    const options = askedNow(given);
+    // An unexpected one stands above a question that somebody is about to answer, and waits until it is read itself.
+    if (options.isExpected) $dialog.close();
     const answered = Promise.withResolvers<DialogResult>();
     const shown: OpenDialog = {
       id: ++lastId,
@@ -51,7 +45,7 @@ export const $dialog: AppContext["$dialog"] = {
       },
       isAwaited: options.needPromise,
     };
-    if (!options.isUnasked) own = shown;
+    if (options.isExpected) own = shown;
     dialogWrapperClass = shown.state.dialogWrapperClass;
     openDialogs.add(shown);
     signal?.addEventListener("abort", () => openDialogs.delete(shown));
@@ -71,7 +65,7 @@ export const dialog: AppContext["dialog"] = {
     else
       openDialogs.add({
         id: ++lastId,
-        state: applyOptions(freshState(), whetherAsked(options)),
+        state: applyOptions(freshState(), askedNow(options)),
         onResult: callback,
         isAwaited: true,
       });
@@ -89,7 +83,7 @@ function takeAway(dialogs: OpenDialog[]): void {
 }
 
 async function showElsewhere(id: WindowId, options: DialogOptions, callback?: OnResult): Promise<undefined> {
-  const result = await askInWindow(id, "showDialog", whetherAsked(options));
+  const result = await askInWindow(id, "showDialog", askedNow(options));
   if (result || isSet(options.partMount)) callback?.(result ?? { close: true });
 }
 

@@ -33,7 +33,7 @@ test("a dialog takes the place of the one before, whose asker learns it; one tha
   const first = $dialog.show({ message: "甲", needPromise: true });
   $dialog.show({ message: "乙" });
   expect(await first).toEqual({ close: true });
-  for (const message of ["丙", "丁"]) $dialog.show({ message, isUnasked: true });
+  for (const message of ["丙", "丁"]) $dialog.show({ message, isExpected: false });
   expect(shown()).toEqual(["乙", "丙", "丁"]);
   $dialog.show({ message: "戊" });
   expect(shown()).toEqual(["丙", "丁", "戊"]);

@@ -3,9 +3,9 @@ import { t } from "../../lib/translator.ts";
 
 /** The state from which a dialog is drawn. */
 export interface DialogState
-  extends Required<Omit<DialogOptions, "defaultId" | "isUnasked" | "needPromise" | "needWin" | "isAboutOther">> {
+  extends Required<Omit<DialogOptions, "defaultId" | "isExpected" | "needPromise" | "needWin" | "isAboutOther">> {
   defaultId: number | undefined;
-  isUnasked: boolean | undefined;
+  isExpected: boolean | undefined;
 }
 
 export const freshState = (): DialogState => ({
@@ -17,7 +17,7 @@ export const freshState = (): DialogState => ({
   defaultId: undefined,
   buttonsOptions: [],
   isDangerous: false,
-  isUnasked: undefined,
+  isExpected: undefined,
   checkText: "",
   showClose: false,
   showMask: false,
@@ -42,7 +42,7 @@ export function applyOptions(state: DialogState, options: DialogOptions): Dialog
     title: options.title ?? "",
     checkText: options.checkText ?? "",
     isDangerous: options.isDangerous ?? false,
-    isUnasked: options.isUnasked,
+    isExpected: options.isExpected,
     noMargin: options.noMargin ?? false,
     minHeight: options.minHeight ?? "",
     maxHeight: options.maxHeight ?? "",

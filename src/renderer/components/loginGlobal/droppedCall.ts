@@ -14,13 +14,13 @@ export async function tellDropped(call: MainWindowMessages["droppedFromCall"][0]
   const goesOn = code === 0 && memberList.some(({ status }) => status === Status.kEnterStatus);
   if (!goesOn) {
     const message = meetingId ? t("连接中断，你已离开会议。") : t("连接中断，通话已结束。");
-    await ask({ title: t("提示"), message, buttons: [t("确定")], isUnasked: true });
+    await ask({ title: t("提示"), message, buttons: [t("确定")], isExpected: false });
     return;
   }
   const message = meetingId
     ? t("连接中断，你已离开会议。其他人仍在会议中。")
     : t("连接中断，你已离开通话。其他人仍在通话中。");
-  if (!(await agrees({ message, buttons: [t("取消"), t("重新加入")], isUnasked: true }))) return;
+  if (!(await agrees({ message, buttons: [t("取消"), t("重新加入")], isExpected: false }))) return;
   if (meetingId) await enterMeeting(meetingId, { enter_type: EnterType.enterNew, isOpenVideo: isVideo });
   else await joinCall(call);
 }

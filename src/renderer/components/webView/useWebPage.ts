@@ -198,7 +198,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
       if (isQuestionOpen || !view()?.isShown()) return;
       isQuestionOpen = true;
       const message = t("网页没有响应。可以继续等待，或关闭后重新加载");
-      // The question comes unasked, so an Enter that was meant for the page must not end it. It presses the last button.
+      // Enter may have been meant for the page. It presses the last button, which ends nothing.
       const answer = await ask({ type: "info", title: t("提示"), message, buttons: [t("关闭网页"), t("继续等待")] });
       isQuestionOpen = false;
       if (answer && "index" in answer && answer.index === 0) await view()?.endHanging();

@@ -83,12 +83,12 @@ function showRefusal(users: UserInRow[], window?: WindowId): void {
 
 function offerApplication(action: Action, user: UserInRow, window?: WindowId): void {
   // Whoever goes to a chat is about to write in it.
-  const isUnasked = (action === ACTION.goChat && !window) || undefined;
+  const isExpected = action === ACTION.goChat && !window ? false : undefined;
   const question = {
     message: whyToApply(action, user),
     buttons: [t("取消"), t("申请聊天")],
     showClose: true,
-    isUnasked,
+    isExpected,
   };
   const answered = (answer: DialogResult) => {
     if ("index" in answer && answer.index === 1) applyForChat({ userId: user.userId }, window);

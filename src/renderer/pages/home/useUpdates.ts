@@ -117,7 +117,7 @@ function showOffer(offer: VersionData): () => void {
   const box = new AbortController();
   const isNeeded = isForced(offer);
   const buttons = isNeeded ? [t("立即更新")] : [t("取消"), t("立即更新")];
-  const options = { title: offer.title, message: notesOf(offer), buttons, forceVisible: isNeeded, isUnasked: true };
+  const options = { title: offer.title, message: notesOf(offer), buttons, forceVisible: isNeeded, isExpected: false };
   const answered = (answer: DialogResult) => {
     const wants = "index" in answer && answer.index === buttons.length - 1;
     if (wants) windowManager.showUpdateWin({ data: { ...offer, hasNewVersion: true }, from: "preview" });

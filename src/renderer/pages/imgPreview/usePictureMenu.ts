@@ -11,13 +11,12 @@ import { fullPicture } from "../../lib/messageAccess/pictures.ts";
 import { reasonOf } from "../../lib/reasonOf.ts";
 import { t } from "../../lib/translator.ts";
 import { copyMsgFile, saveMsgAs } from "../../store/fileActions.ts";
-import { closeAfterDeliveries, forwardPicture } from "../../store/forwarding.ts";
+import { forwardPicture } from "../../store/forwarding.ts";
 import { collectPicture } from "../../store/messageActions.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 
 /** Actions for the current picture. Its file is downloaded again if necessary. */
 export function usePictureMenu(picture: () => PageMessage) {
-  closeAfterDeliveries();
   const withFile = async () => ({ message: { ...picture(), fileLocalPath: await fullPicture(picture()) } });
 
   async function collectMessages(): Promise<void> {

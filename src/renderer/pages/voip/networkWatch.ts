@@ -27,7 +27,7 @@ export function watchNetwork(call: CallState, end: () => void): void {
     // People on one machine reach each other, and their organisation, without any network.
     if (!useUser().isNetWorkUnavailable) return next.in(GIVEN_UP_AFTER_MS, giveUp);
     const message = t("网络异常，链接中断");
-    const lost = { type: "warning", message, buttons: [t("确定")], needPromise: true, isUnasked: true } as const;
+    const lost = { type: "warning", message, buttons: [t("确定")], needPromise: true, isExpected: false } as const;
     await appHelper.getContext().$dialog.show(lost, undefined, undefined, isBack.signal);
     end();
   }

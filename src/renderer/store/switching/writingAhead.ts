@@ -244,7 +244,7 @@ function giveBack(opening: Opening): void {
 function tellOfUnsent({ messages, rest }: Written): void {
   const a = [...messages, rest].join("\n").trim();
   const message = t("聊天没有打开，你写的内容未发送：{a}", { a });
-  if (a) ask({ title: t("提示"), message, buttons: [t("确定")], isUnasked: true });
+  if (a) ask({ title: t("提示"), message, buttons: [t("确定")], isExpected: false });
 }
 
 /** Answers what was written. */

@@ -20,7 +20,7 @@ const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "Con
  * one. Keys that the messages or members use are passed back to them, until the text box gets the focus in another way:
  * then the returned function has to be called. Space and Enter open a card that was clicked until something is written.
  */
-export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWriting: () => boolean): () => void {
+export function useStrayKeys(isInSight: () => boolean, focus: () => void, hasText: () => boolean): () => void {
   /** The list, or the element outside of them, on which a mouse button is held. */
   let clicked: Element | null = null;
   /** The one on which it was released, until the click has ended. */
@@ -127,9 +127,9 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, isWrit
     if (event.key === "Tab" ? !place.closest(ABOVE) : place.closest(LISTS)) isLedByPointer = false;
     if (released && isTextBox(event.target)) clickEnded(); // on a busy page the key comes before the timer
     if (!listLeft || SILENT_KEYS.has(event.key)) return;
-    const isText = isForInputMethod(event) || (event.key === " " && isWriting());
+    const isText = isForInputMethod(event) || (event.key === " " && hasText());
     const isFromBox = !isText && isTextBox(event.target);
-    if (isFromBox && cardLeft?.isConnected && opens(event) && !isWriting()) openCard(event, cardLeft);
+    if (isFromBox && cardLeft?.isConnected && opens(event) && !hasText()) openCard(event, cardLeft);
     else if (isFromBox && isOfList(event, listLeft)) {
       listWithKeyDown = listLeft;
       handBack(event, listLeft, new KeyboardEvent(event.type, event));

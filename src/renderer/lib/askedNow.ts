@@ -1,0 +1,39 @@
+import type { AskedDialog, DialogOptions } from "../../bridge/dialog.ts";
+import { isForInputMethod } from "./keyboard.ts";
+
+const TEXT = "input:not([type=checkbox], [type=radio]), textarea, [contenteditable]";
+const MODIFIERS = new Set(["Shift", "CapsLock", "AltGraph"]);
+const EDITING = new Set(["Backspace", "Delete", "ArrowLeft", "ArrowRight", "Home", "End"]);
+
+/** Whether the last thing that somebody has done in this window was to write or correct a text. */
+let hasJustWritten = false;
+globalThis.addEventListener?.(
+  "keydown",
+  (event) => {
+    const { key, target, ctrlKey, altKey, metaKey } = event;
+    if (MODIFIERS.has(key)) return;
+    const isLetter = (key.length === 1 && !ctrlKey && !altKey && !metaKey) || isForInputMethod(event);
+    const field = target instanceof Element ? target.closest(TEXT) : null;
+    // In the text box Enter ends a message or a line, and the next one follows.
+    const goesOn = isLetter || EDITING.has(key) || (key === "Enter" && field?.matches("[contenteditable]") === true);
+    hasJustWritten = goesOn && field !== null;
+  },
+  true,
+);
+for (const type of ["pointerdown", "drop"]) {
+  globalThis.addEventListener?.(
+    type,
+    () => {
+      hasJustWritten = false;
+    },
+    true,
+  );
+}
+
+/**
+ * To be called where a dialog is asked for, before it goes to the window that shows it: only here is known what the
+ * person has done last. To write asks for no dialog, so one that opens then comes late, or by itself.
+ */
+export const askedNow = <Options extends object>(
+  options: Options & Pick<DialogOptions, "isExpected">,
+): Options & Pick<AskedDialog, "isExpected"> => ({ ...options, isExpected: options.isExpected ?? !hasJustWritten });

@@ -1,0 +1,37 @@
+import { ref, watch } from "vue";
+import { ipcInvoke, ipcInvokeCurrentWindow, ipcSend } from "../../bridge/pageHelpers.ts";
+import { appHelper, toast } from "./appHelper.ts";
+import { askBeforeClosing } from "./closing.ts";
+
+/** How many things go on that somebody has begun in this window, such as forwarding to several chats. */
+const running = ref(0);
+let isLeft = false;
+/** Whether somebody has closed this window. Nobody expects a question in it then. */
+export const wasLeft = (): boolean => isLeft;
+
+/** What somebody has begun comes to its end, also if they close the window meanwhile. */
+export async function finish<Result>(begin: () => Promise<Result>): Promise<Result> {
+  running.value++;
+  return begin().finally(() => {
+    running.value--;
+  });
+}
+
+/** For all windows but the main one. One that is closed too early is only hidden, until everything has ended. */
+export function closeWhenFinished(): void {
+  const goesOn = () => running.value > 0;
+  function hide(): void {
+    isLeft = true;
+    appHelper.getContext().dialog.closeAll(); // nobody could answer
+    ipcSend("retireWindow"); // whoever asks for such a window again gets another one
+    ipcInvokeCurrentWindow("hide");
+  }
+  const { close } = askBeforeClosing(goesOn, hide, { isKept: true });
+  watch(goesOn, (goes) => !goes && isLeft && close());
+}
+
+/** Tells how something has ended: in the main window, if somebody has closed this one meanwhile. */
+export function tellEnd(tips: string): void {
+  if (isLeft) ipcInvoke("show_common_dailog_in_main", { type: "toast", tips });
+  else toast(tips);
+}
