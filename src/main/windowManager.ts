@@ -229,6 +229,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   }
 
   function closeWith(chooser: ShellWindow, entry: OpenWindow): void {
+    if (entry.chooser === chooser) return;
     entry.chooser = chooser;
     const leave = () => entry.chooser === chooser && close(entry);
     chooser.once("closed", leave);
