@@ -157,6 +157,7 @@ test("whoever gives up a new chat goes on in the field in which they were writin
   const { page } = await signedIn();
   await page.getByRole("combobox", { name: "搜索" }).click();
   await press(..."zho", "ArrowLeft", "Control+n");
+  await page.locator("dialog input:focus").waitFor();
   await page.getByRole("dialog").getByRole("button", { name: "取消" }).click();
   await press("u");
   await expect.poll(() => focused(page).inputValue()).toBe("zhuo");

@@ -7,6 +7,12 @@ const modalDialogs = shallowReactive<HTMLDialogElement[]>([]);
 /** What had the focus without a ring when a dialog was opened over it. */
 const clickedBefore = new WeakMap<HTMLDialogElement, Element>();
 
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+/** Where the cursor was when a dialog was opened. The browser gives a field the focus back, but not always its cursor. */
+const cursorIn = new WeakMap<Element, [number | null, number | null]>();
+const isTextField = (element: Element | null): element is TextField =>
+  element instanceof HTMLTextAreaElement || (element instanceof HTMLInputElement && element.selectionStart !== null);
+
 export const topDialog = (): HTMLDialogElement | undefined => modalDialogs.at(-1);
 
 /** What gets the focus when a dialog closes, if the element that had it is gone by then. */
@@ -23,6 +29,8 @@ export function openModal(dialog: HTMLDialogElement): void {
   if (lasting) returnsTo.set(dialog, lasting);
   const below = document.activeElement;
   if (below && !below.matches(":focus-visible")) clickedBefore.set(dialog, below);
+  const field = lasting ?? below;
+  if (isTextField(field)) cursorIn.set(field, [field.selectionStart, field.selectionEnd]);
   dialog.showModal();
   modalDialogs.push(dialog);
 }
@@ -36,16 +44,10 @@ export function closeModal(dialog: HTMLDialogElement): void {
   const isLost = document.activeElement === document.body || dialog.contains(document.activeElement);
   if (isLost && lasting instanceof HTMLElement) lasting.focus({ preventScroll: true });
   const below = document.activeElement;
-  if (below instanceof HTMLInputElement || below instanceof HTMLTextAreaElement) showCursor(below);
+  if (isTextField(below) && cursorIn.has(below)) below.setSelectionRange(...cursorIn.get(below)!);
   const hasNewRing = below === clickedBefore.get(dialog) && below?.matches(":focus-visible");
   if (hasNewRing && below instanceof HTMLElement) focusWithoutRing(below);
   clickedBefore.delete(dialog);
-}
-
-/** The browser gives a field the focus back, but not always its cursor: what is typed would be lost. */
-function showCursor(field: HTMLInputElement | HTMLTextAreaElement): void {
-  const { selectionStart, selectionEnd } = field;
-  if (selectionStart !== null) field.setSelectionRange(selectionStart, selectionEnd);
 }
 
 const IN_SIGHT: InjectionKey<() => boolean> = Symbol("in sight");
