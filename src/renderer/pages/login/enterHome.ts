@@ -28,9 +28,8 @@ export async function enterHome(router: Router, userId: UserId, isByPhone: boole
   );
   if (!user) return false;
 
-  // The last session may have been ended while this client was not running. Then its web pages are still signed in.
   const lastUserId = await getLastUserId();
-  if (lastUserId && lastUserId !== user.userId) await ipcInvoke("invoke_session_manager", "clearDefaultStorageData");
+  if (lastUserId && lastUserId !== user.userId) await forgetLastUser();
   await setLastUser(user);
   if (await ipcInvoke("starts_again_for_person")) return true;
 
@@ -54,6 +53,13 @@ export async function enterHome(router: Router, userId: UserId, isByPhone: boole
     style.visibility = "";
   }
   return true;
+}
+
+/** The end of a session clears everything else. */
+async function forgetLastUser(): Promise<void> {
+  useUser().RESET_USER_STATE(); // the form has offered their account and number
+  // Their session may have been ended while this client was not running. Then their web pages are still signed in.
+  await ipcInvoke("invoke_session_manager", "clearDefaultStorageData");
 }
 
 /** Checked here, because the end of a session is not handled while the sign-in page is shown. */
