@@ -32,6 +32,7 @@ test("somebody who joins late sees the shared screen, and afterwards the call co
   await mine.getByRole("button", { name: "置顶" }).click();
   await button(mine, "屏幕演示").and(mine.locator(":enabled")).click();
   await expect.poll(() => sizeOf(mine)).toBe("174 x 143");
+  await expect.poll(() => mine.evaluate(() => screenY)).toBe(0); // it would cover what is presented
 
   await ask(chenPage, "voip/enterVoipRoom", { roomId, reenter: false, deviceType: 64, isOpenVideo: false });
   const other = await call(chen, { roomId, roomType: 3, isMulti: true });

@@ -1,6 +1,6 @@
 import type { Bounds, Size } from "../../../bridge/geometry.ts";
 import type { UserId } from "../../../bridge/ids.ts";
-import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
+import { ipcCall, ipcGetGlobalAttr, ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import { inTime } from "../../../common/inTime.ts";
 import { createQueue } from "../../../common/queue.ts";
@@ -16,7 +16,7 @@ const RESIZED_WITHIN_MS = 1000;
 /** Changes of the size run one after the other. */
 const inTurn = createQueue(1);
 
-/** Resizes and centres the window above the main one. The person cannot enlarge it. */
+/** Resizes the window and moves it to its place above the main one. The person cannot enlarge it. */
 export const setWinSize = (size: Size): Promise<void> => inTurn(() => resize(size));
 
 async function resize(size: Size): Promise<void> {
@@ -38,11 +38,19 @@ async function beforeMain(size: Size): Promise<Bounds> {
     height: screen.availHeight,
   };
   const x = Math.ceil(home.x + (home.width - width) / 2);
-  const y = Math.max(HIGHEST, Math.ceil(home.y + (home.height - height) / 2));
+  const y = size === PANEL ? await topOf(home) : Math.max(HIGHEST, Math.ceil(home.y + (home.height - height) / 2));
   return { x, y, width, height };
 }
 
-/** The size of the small panel during one's own presentation. */
+/** The highest place on the display of this window. */
+async function topOf(window: Bounds): Promise<number> {
+  return (await ipcCall("invoke_screen", { getDisplayMatching: [window] })).getDisplayMatching.workArea.y;
+}
+
+/**
+ * The size of the small panel during one's own presentation. It stays above all windows, so it stands at the top of the
+ * display and not in the middle, where it would cover what is presented.
+ */
 export const PANEL: Size = { width: 174, height: 143 };
 
 const nextSize = () =>

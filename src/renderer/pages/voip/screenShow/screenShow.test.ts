@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type EffectScope, effectScope } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
-import { ipcInvoke, ipcSend } from "../../../../bridge/pageHelpers.ts";
+import { ipcCall, ipcInvoke, ipcSend } from "../../../../bridge/pageHelpers.ts";
 import { type EngineAnswers, engineAnswers } from "../../../../bridge/testing/engineAnswers.ts";
 import { enginePushes } from "../../../../bridge/testing/enginePushes.ts";
 import { DeviceError } from "../../../../common/codes/call.ts";
@@ -44,6 +44,7 @@ beforeEach(() => {
     "voip/getCurrentRoom": camera(true),
   };
   engineAnswers(answers);
+  vi.mocked(ipcCall).mockResolvedValue({ getDisplayMatching: { workArea: { y: 0 } } } as never);
   call = createCallState();
   Object.assign(call, { meetingType: 1, roomId: "9", plist: [{ userId: ME }, { userId: ANN, name: "安" }] });
   scope = effectScope();
