@@ -12,6 +12,7 @@ import { i18n } from "../../common/translator.ts";
 import { AnswerWithFields, FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import { busyText, meetingRoomOf } from "../calls/meetingRooms.ts";
 import type { Context, Handlers } from "../context.ts";
+import { othersIn } from "../conversation/creating.ts";
 import { objectionTo } from "../conversation/rights.ts";
 import { roomOf } from "../conversation/rooms.ts";
 import { upload } from "../message/files.ts";
@@ -40,6 +41,7 @@ export const meetings: Handlers<MeetingCommands> = {
     refuseUnlessAllowed(context);
     const now = secondsNow(context.organisation);
     const appointment = checkedAppointment(organisation, given, now);
+    othersIn(context, appointment.userIds); // refuses with the names of those who have left since they were chosen
     const id = organisation.commit((change) => {
       const added = addMeeting(change, me, { ...appointment, type: MeetingType.StartFuture, status: Waiting }, now);
       notify(change, added, invitedTo(change, added), MeetingAppoingType.MAShowTypeCreate, me);

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { Appointment, Meeting, MeetingLaunchRecord } from "../../bridge/meetings.ts";
 import { MeetingStatus, MemberStatus } from "../../common/codes/meeting.ts";
+import { openOrganisation } from "../data/organisation.ts";
 import { leaveTalk } from "../testing/callWindow.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
@@ -403,6 +404,16 @@ test("a file that has grown too large since it was chosen is refused", async () 
   truncateSync(file_path, 101 * 1024 * 1024);
   const refused = await lin.ask("meeting/uploadAttachFile", { file_path, file_name: "录像.mp4", file_size: 9 });
   expect(refused).toMatchObject({ code: 1, data: "不可添加超过100M的文件" });
+});
+
+test("a meeting is refused with the name of somebody who has left since they were chosen", async () => {
+  const gone = "20000010" as UserId;
+  const { name } = (await lin.ask("profile/getUser", { userId: gone })).data;
+  const file = openOrganisation(organisation.file);
+  file.commit((change) => change.run`UPDATE people SET status = 'left' WHERE id = ${gone}`);
+  file.close();
+  const refused = await lin.ask("meeting/createAppointment", appointment({ userIds: [CHEN, gone] }));
+  expect(refused).toMatchObject({ code: 1, message: `管理员已将${name}从单位中删除` });
 });
 
 test("an attachment arrives whole, and a path in its name is ignored", async () => {
