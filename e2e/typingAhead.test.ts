@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import type { App } from "./app.ts";
 import { field, messages, openChat } from "./chatting.ts";
-import { pageOf } from "./childWindows.ts";
+import { hasKeys, pageOf } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
@@ -82,12 +82,12 @@ test("a picker whose code was loaded ahead has the keys before the next one arri
     performance.getEntriesByType("resource").some(({ name }) => name.includes("NewChat")),
   );
   await sleep(1000); // until this code has run
-  const hasKeys = await page.evaluate(async () => {
+  const isInField = await page.evaluate(async () => {
     dispatchEvent(new KeyboardEvent("keydown", { code: "KeyN", ctrlKey: true }));
     await scheduler.postTask(() => {}, { priority: "user-blocking" }); // a busy browser handles keys as early
     return document.activeElement?.matches("dialog input");
   });
-  expect(hasKeys).toBe(true);
+  expect(isInField).toBe(true);
 });
 
 test.each([
@@ -108,6 +108,13 @@ test.each([
   const manager = await pageOf(app, "消息管理器");
   await press(..."yao");
   await expect.poll(() => focused(manager).inputValue()).toBe("lvsiyao");
+
+  await manager.evaluate(() => (document.activeElement as HTMLElement).blur()); // as after a click beside the field
+  await page.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await hasKeys(page);
+  await page.getByRole("button", { name: "消息管理器" }).click();
+  await press(..."jia");
+  await expect.poll(() => focused(manager).inputValue()).toBe("lvsiyaojia");
   await nothingWasWritten(page);
 });
 

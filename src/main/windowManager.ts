@@ -141,7 +141,10 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
 
     if (request.onClose) known.closeListeners.add(request.onClose);
     if (request.closesWith) closeWith(request.closesWith, known);
-    withWindow(known, (window) => showAgain(window, route, request));
+    withWindow(known, (window) => {
+      window.send("focusSearch"); // before the first letter, which may be there as soon as the window is
+      showAgain(window, route, request);
+    });
     const { window } = known;
     if (!window || (await window.isResponding(HANGS_AFTER_MS))) return window?.id;
     // During the wait the window may have closed, or another request may have replaced it.

@@ -111,6 +111,7 @@ export function takeFromWindow(sent: TypedAhead): void {
 }
 
 async function enterBefore(typed: Awaited["typed"], field: HTMLInputElement | HTMLTextAreaElement): Promise<void> {
+  if (field.selectionStart !== field.selectionEnd) return enter(typed); // in the place of the former search
   const behind = field.value.length - (field.selectionEnd ?? 0);
   const at = firstKey?.field === field ? firstKey.at : 0;
   field.setSelectionRange(at, at);
