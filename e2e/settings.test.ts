@@ -82,8 +82,10 @@ test("settings count although their window is closed before the engine has answe
   await messages(page).first().waitFor();
   expect(await ownNames.count()).toBe(0);
   const settings = await openSettings(page);
+  await goTo(settings, "消息通知");
+  await ask(page, "debug/disturb", { command: "profile/OperationMessageSetting", delayMs: 2000, times: 1 });
+  await box(settings, "新消息声音通知").uncheck();
   await goTo(settings, "通用");
-  await box(settings, "关闭主面板时，退出程序").waitFor();
   await ask(page, "debug/disturb", { command: "profile/OperationGeneralSetting", delayMs: 1000, times: 2 });
   await choice(settings, "消息气泡左对齐").check();
   await box(settings, "关闭主面板时，退出程序").check();
@@ -91,7 +93,10 @@ test("settings count although their window is closed before the engine has answe
   await ownNames.first().waitFor();
   await eventually(async () => {
     const { lastLoginUserId, ...people } = await page.evaluate(() => ipcInvoke("read_user_setting"));
-    expect(people[lastLoginUserId!]?.OperationGeneralSetting).toMatchObject({ isCloseExit: true });
+    expect(people[lastLoginUserId!]).toMatchObject({
+      isShowTips: false,
+      OperationGeneralSetting: { isCloseExit: true },
+    });
   });
   await hasKeys(page);
   const ended = app.ended();

@@ -37,7 +37,6 @@ export interface PersonalSettings {
   isShowTips: boolean;
   isShowMsgSummary: boolean;
   containExternalImportantContact: boolean;
-  importantContactUserIds: UserId[];
   isRevokeFuncUsed: boolean;
   isReditFuncUsed: boolean;
   isCloudUpdateTipsShow: boolean;

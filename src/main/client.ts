@@ -1,5 +1,4 @@
 import { join } from "node:path";
-import { toMegabytes } from "../common/downloadSize.ts";
 import { inTime } from "../common/inTime.ts";
 import { manifest } from "../common/manifest.ts";
 import type { Failure } from "../common/trouble.ts";
@@ -23,6 +22,7 @@ import { servePictures } from "./pictures.ts";
 import { createQuit } from "./quit.ts";
 import { hasJustFailed, relaunch } from "./relaunch.ts";
 import { createRequestTable } from "./requestTable.ts";
+import { keepSettingCopies } from "./settingCopies.ts";
 import { createSettings, engineStore } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveStartLinks } from "./startLinks.ts";
@@ -103,12 +103,7 @@ export async function startClient(options: StartOptions, { instance, engine, she
     open_external: (_, { url, browser }) => openExternal(url, browser, allowedSchemes),
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
-  // Not left to the page: whoever changes a setting may close its window before the answer comes.
-  bridge.onPageCommand("profile/OperationGeneralSetting", ({ operation }, { code, data }) => {
-    if (operation === "get" || code !== 0) return undefined;
-    const copy = { ...data, autoDownloadSize: toMegabytes(data.autoDownloadSize) };
-    return settings.setItem("OperationGeneralSetting", copy);
-  });
+  keepSettingCopies(bridge, settings);
   const windows = serveWindows({
     shell,
     table,

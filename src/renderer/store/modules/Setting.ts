@@ -1,11 +1,9 @@
 import { defineStore } from "pinia";
 import { type Ref, ref } from "vue";
 import type { ArgsOf, ResultOf } from "../../../bridge/native.ts";
-import { ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import type { GeneralSetting } from "../../../bridge/settings.ts";
 import { Event } from "../../lib/event.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
-import { setItem } from "../../lib/userSetting.ts";
 
 type MessageSetting = ArgsOf<"profile/OperationMessageSetting">;
 type ImportantContacts = ArgsOf<"profile/OperationImportantContacts">;
@@ -14,29 +12,17 @@ export const useSetting = defineStore("Setting", () => {
   const fontSize = ref<GeneralSetting["fontSize"]>(0);
   const debugMode = ref(false);
 
-  async function operationMsgPushSetting(change: {
+  function operationMsgPushSetting(change: {
     opt: MessageSetting["operation"];
     changeKey?: "isShowTips" | "isShowSummary";
     changeValue?: boolean;
   }): Promise<ResultOf<"profile/OperationMessageSetting">> {
     const { opt, changeKey, changeValue = false } = change;
-    const result = await requestInTime("profile/OperationMessageSetting", {
-      operation: opt,
-      ...(changeKey && { [changeKey]: changeValue }),
-    });
-    if (result.code !== 0) return result;
-    if (opt === "get") {
-      const { isShowTips, isShowSummary, containExternalImportantContact } = result.data;
-      await setItem("isShowTips", isShowTips ?? false);
-      await setItem("isShowMsgSummary", isShowSummary ?? false);
-      await setItem("containExternalImportantContact", containExternalImportantContact ?? false);
-    } else {
-      await setItem(opt === "modifyShowMessage" ? "isShowMsgSummary" : "isShowTips", changeValue);
-    }
-    return result;
+    const changed = changeKey && { [changeKey]: changeValue };
+    return requestInTime("profile/OperationMessageSetting", { operation: opt, ...changed });
   }
 
-  /** The list goes to the host, from which every window reads it. */
+  /** Every window reads the list from the host, which hears the answer too. */
   async function operationImportantContacts({
     opt,
     userIds,
@@ -46,14 +32,7 @@ export const useSetting = defineStore("Setting", () => {
   }): Promise<ResultOf<"profile/OperationImportantContacts">> {
     const given = userIds?.length ? { userIds } : {};
     const result = await requestInTime("profile/OperationImportantContacts", { operation: opt, ...given });
-    if (result.code === 0) {
-      const { userIdList } = result.data;
-      await Promise.all([
-        setItem("importantContactUserIds", [], true),
-        ipcSetGlobalAttr("importantUserIds", userIdList),
-      ]);
-      Event.$emit("Event:importantContactUserChanged", userIdList);
-    }
+    if (result.code === 0) Event.$emit("Event:importantContactUserChanged", result.data.userIdList);
     return result;
   }
 
