@@ -37,6 +37,8 @@ export async function enterHome(router: Router, userId: UserId, isByPhone: boole
   // From here on nothing leads back to the sign-in, where the next person would find what is stored now.
   if (await hasSessionEnded()) return false;
   store.setCurrUserInfo(user);
+  // They are kept beyond this page: the next person would have to wait for the rest of these countdowns.
+  for (const isPhone of [true, false]) store.destroyedVerifyPausedPayload(isPhone);
   readAgencyName();
   useMessage().fetchAllNewApps();
   reportPresence();
