@@ -49,7 +49,7 @@ export function sessionActions(state: MessageState, pushes: PushOrder, forgetTra
 
   /**
    * For windows that outlast the session: the one in reserve, and that of dialogs. The main window loads its page anew,
-   * and all others close.
+   * unless it shows the sign-in, and all others close.
    */
   function clearCurrUserAllStoreCache(): void {
     LOGOUT();
