@@ -331,7 +331,7 @@ export function transferActions(
   };
 }
 
-/** Runs after the message shows what was found. People are asked then, so it waits until they do not write. */
+/** Runs after the message shows what was found. People are asked then, and what they write on would be lost meanwhile. */
 function tellSoon(name: "sendMessageCheckFileResult" | "downloadMessageCheckFileResult", id: MessageId): void {
   setTimeout(async () => {
     await pauseInWriting();
