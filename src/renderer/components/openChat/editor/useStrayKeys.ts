@@ -20,7 +20,13 @@ const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "Con
  * one. Keys that the messages or members use are passed back to them, until the text box gets the focus in another way:
  * then the returned function has to be called. Space and Enter open a card that was clicked until something is written.
  */
-export function useStrayKeys(isInSight: () => boolean, focus: () => void, hasText: () => boolean): () => void {
+export function useStrayKeys(
+  isInSight: () => boolean,
+  /** Told whether the click is the second of a double click, whose first one may have closed what was above the page. */
+  focus: (isRepeated: boolean) => void,
+  hasText: () => boolean,
+): () => void {
+  let isRepeated = false;
   /** The list, or the element outside of them, on which a mouse button is held. */
   let clicked: Element | null = null;
   /** The one on which it was released, until the click has ended. */
@@ -49,6 +55,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, hasTex
     const [left, goOn] = [listLeft, selectAgain];
     forget();
     isLedByPointer = true;
+    isRepeated = detail > 1;
     clicked = target instanceof Element ? (target.closest(LISTS) ?? target) : null;
     // A menu takes the pointer over, so the page does not hear that the button is released.
     if (!clicked || clicked !== left) return;
@@ -63,7 +70,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, hasTex
     if (!isInSight() || topDialog() || getSelection()?.isCollapsed === false) return;
     const card = focusedCard();
     if (!card && !hasFocus(list) && !isTextBox(document.activeElement)) return;
-    focus();
+    focus(isRepeated);
     listLeft = list;
     cardLeft = card;
   }
@@ -74,7 +81,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, hasTex
     const isNowhere = activeElement === body && getSelection()?.isCollapsed !== false;
     if (!isLedByPointer || !isInSight() || topDialog() || !(isNowhere || activeElement?.matches(BUTTONS))) return;
     const card = focusedCard();
-    focus();
+    focus(isRepeated);
     if (!card) return;
     listLeft = card.closest<HTMLElement>(LISTS) ?? undefined;
     cardLeft = card;
@@ -153,7 +160,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, hasTex
     const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
     // The text is read from the selection during this event, and the selection ends with the focus.
     setTimeout(() => {
-      focus();
+      focus(false);
       listLeft = from.closest<HTMLElement>(LISTS) ?? undefined;
       cardLeft = undefined;
       selectAgain = () => selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset);
@@ -168,7 +175,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, hasTex
     const isLeft = isLedByPointer && !target.closest(LISTS) && target.matches(BUTTONS);
     if (!writes(event) && !(isLeft && KEYS_OF_LISTS.has(key))) return;
     // The browser writes the letter into the element that has the focus after this event.
-    if (isFree(target)) focus();
+    if (isFree(target)) focus(false);
   }
 
   const listening = new AbortController();
