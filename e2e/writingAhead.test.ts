@@ -5,10 +5,11 @@ import type { ConversationId } from "../src/bridge/ids.ts";
 import type { App } from "./app.ts";
 import { tell } from "./chatting.ts";
 import { hasKeys, inStore } from "./childWindows.ts";
+import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose as chooseInMenu, tab } from "./frame.ts";
-import { press } from "./input.ts";
+import { doubleClick, press } from "./input.ts";
 import { signedIn } from "./situations.ts";
 import { boxOf, compose, lastTexts, open, rowOf, textIn } from "./writing.ts";
 
@@ -96,6 +97,14 @@ test.each<[string, (app: App, page: Page) => Promise<unknown>]>([
     async (_, page) => {
       await page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem", { name: "高远航" }).click();
       await page.getByRole("dialog", { name: "高远航" }).getByRole("button", { name: "发消息" }).click();
+    },
+  ],
+  [
+    "their card, by a double click",
+    async (_, page) => {
+      await page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem", { name: "高远航" }).click();
+      const button = page.getByRole("dialog", { name: "高远航" }).getByRole("button", { name: "发消息" });
+      await doubleClick(await onScreen(button));
     },
   ],
   [

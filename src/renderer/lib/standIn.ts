@@ -47,6 +47,16 @@ export function makeStandIn({ pressed, wordEnded, left }: Hearers) {
     }
   });
 
+  /**
+   * The first click of a double click has led to this field, and often closed what was clicked. The second one is not
+   * meant for what was below that.
+   */
+  function pointerPressed(event: MouseEvent): void {
+    if (event.detail < 2 || document.activeElement !== field) return;
+    event.preventDefault(); // the focus stays
+    event.stopPropagation();
+  }
+
   function takeText(): string {
     const text = field.value;
     field.value = "";
@@ -61,6 +71,7 @@ export function makeStandIn({ pressed, wordEnded, left }: Hearers) {
     /** Takes the keys from the page, or from its uppermost dialog: others have none. */
     holdKeys(place: HTMLElement): void {
       field.autofocus = false;
+      addEventListener("mousedown", pointerPressed, true);
       place.append(field);
       field.focus({ preventScroll: true });
     },
@@ -73,6 +84,7 @@ export function makeStandIn({ pressed, wordEnded, left }: Hearers) {
     remove(): string {
       if (isComposing) field.blur();
       setComposing(false);
+      removeEventListener("mousedown", pointerPressed, true);
       field.remove();
       return takeText();
     },

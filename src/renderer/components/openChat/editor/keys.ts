@@ -14,13 +14,10 @@ export interface KeyActions {
   openNeighbour(direction: -1 | 1): void;
 }
 
-/**
- * Calls `used` whenever somebody writes in the text box or clicks into it. The second click of a double click does not
- * count: it can be meant for something that was above the text box until the first one.
- */
+/** Calls `used` whenever somebody writes in the text box or clicks into it. */
 export function listenToUse({ quill: { container } }: Box, used: () => void): void {
   const first = { capture: true };
-  container.addEventListener("mousedown", ({ detail }) => detail > 1 || used(), first);
+  container.addEventListener("mousedown", used, first);
   // Shortcuts mostly lead to something else.
   container.addEventListener("keydown", (event) => !(event.ctrlKey || event.altKey || event.metaKey) && used(), first);
 }

@@ -20,13 +20,7 @@ const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "Con
  * one. Keys that the messages or members use are passed back to them, until the text box gets the focus in another way:
  * then the returned function has to be called. Space and Enter open a card that was clicked until something is written.
  */
-export function useStrayKeys(
-  isInSight: () => boolean,
-  /** Told whether the click is the second of a double click, whose first one may have closed what was above the page. */
-  focus: (isRepeated: boolean) => void,
-  hasText: () => boolean,
-): () => void {
-  let isRepeated = false;
+export function useStrayKeys(isInSight: () => boolean, focus: () => void, hasText: () => boolean): () => void {
   /** The list, or the element outside of them, on which a mouse button is held. */
   let clicked: Element | null = null;
   /** The one on which it was released, until the click has ended. */
@@ -55,7 +49,6 @@ export function useStrayKeys(
     const [left, goOn] = [listLeft, selectAgain];
     forget();
     isLedByPointer = true;
-    isRepeated = detail > 1;
     clicked = target instanceof Element ? (target.closest(LISTS) ?? target) : null;
     // A menu takes the pointer over, so the page does not hear that the button is released.
     if (!clicked || clicked !== left) return;
@@ -70,7 +63,7 @@ export function useStrayKeys(
     if (!isInSight() || topDialog() || getSelection()?.isCollapsed === false) return;
     const card = focusedCard();
     if (!card && !hasFocus(list) && !isTextBox(document.activeElement)) return;
-    focus(isRepeated);
+    focus();
     listLeft = list;
     cardLeft = card;
   }
@@ -81,7 +74,7 @@ export function useStrayKeys(
     const isNowhere = activeElement === body && getSelection()?.isCollapsed !== false;
     if (!isLedByPointer || !isInSight() || topDialog() || !(isNowhere || activeElement?.matches(BUTTONS))) return;
     const card = focusedCard();
-    focus(isRepeated);
+    focus();
     if (!card) return;
     listLeft = card.closest<HTMLElement>(LISTS) ?? undefined;
     cardLeft = card;
@@ -160,7 +153,7 @@ export function useStrayKeys(
     const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
     // The text is read from the selection during this event, and the selection ends with the focus.
     setTimeout(() => {
-      focus(false);
+      focus();
       listLeft = from.closest<HTMLElement>(LISTS) ?? undefined;
       cardLeft = undefined;
       selectAgain = () => selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset);
@@ -175,7 +168,7 @@ export function useStrayKeys(
     const isLeft = isLedByPointer && !target.closest(LISTS) && target.matches(BUTTONS);
     if (!writes(event) && !(isLeft && KEYS_OF_LISTS.has(key))) return;
     // The browser writes the letter into the element that has the focus after this event.
-    if (isFree(target)) focus(false);
+    if (isFree(target)) focus();
   }
 
   const listening = new AbortController();
