@@ -547,3 +547,17 @@ test("the page in front has the keys after clicks on it, on its own tab and afte
   await clickIn(page, apps, "/b");
   await ring.waitFor({ state: "detached" }); // it would say that the tab still has the keys
 });
+
+test("whoever comes back from an application's chat writes on in the earlier one", async () => {
+  const { page } = await signedIn();
+  await openChat(page, TOGETHER);
+  await entry(page, "工作台").click();
+  await appButton(page, "考勤打卡").first().click();
+  await page.getByRole("heading", { level: 1, name: "考勤打卡" }).waitFor();
+  await page.getByRole("log").waitFor();
+  await entry(page, "消息").click();
+  const box = page.getByRole("textbox", { name: "输入消息" });
+  await box.and(page.locator(":focus")).waitFor();
+  await press(..."on");
+  await expect.poll(() => box.innerText()).toContain("on");
+});
