@@ -1,12 +1,13 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { MessageId, UserId } from "../src/bridge/ids.ts";
-import { CHEN, createGroup, LIN, messages, openChat, say, TOGETHER, ZHOU } from "./chatting.ts";
-import { open, pageOf, theWindow, titles } from "./childWindows.ts";
+import { CHEN, createGroup, LIN, messages, openChat, recordOf, say, TOGETHER, ZHOU } from "./chatting.ts";
+import { hasKeys, open, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose } from "./desktop.ts";
 import { ask, callsOf, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
+import { press } from "./input.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 import { rowOf } from "./writing.ts";
 import { draw, picture, read } from "./written.ts";
@@ -65,6 +66,27 @@ test("a double click forwards once, and a chat that refused the message gets it 
   await report.getByRole("button", { name: "重试" }).click();
   await page.getByText("已转发").waitFor();
   expect(await callsOf(page, FORWARD)).toHaveLength(3);
+});
+
+test("what is forwarded to several chats reaches all of them, although somebody quits at once", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const names = ["甲组", "乙组", "丙组"];
+  const groups = await Promise.all(names.map((name) => createGroup(chen, name)));
+  await say(chen, "看一下附件");
+  await openChat(page, TOGETHER);
+  await messages(page).getByText("看一下附件").click({ button: "right" });
+  await choose(app, "转发");
+  for (const name of names) await offered(page).filter({ hasText: name }).click();
+  await ask(page, "debug/disturb", { command: FORWARD, delayMs: 700 });
+  await confirm(page).click();
+  await picker(page).waitFor({ state: "detached" });
+  await hasKeys(page);
+  await press("Control+q");
+  expect(await app.ended()).toBe(0);
+  const messageIds = await Promise.all(groups.map(async (id) => (await recordOf(chen, id)).lastMessageId));
+  const { data } = await ask(chen, "message/getMessages", { messageIds });
+  expect(data.messages.map((message) => JSON.stringify(message).includes("看一下附件"))).toEqual([true, true, true]);
 });
 
 test("a new request for the chat picker cancels the open one, and each gets exactly one answer", async () => {

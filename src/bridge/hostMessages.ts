@@ -46,6 +46,8 @@ export interface HostMessages
   decidesClosing: [decides: boolean];
   /** Whether the page holds something that would be lost when the client or the session ends. */
   hasUnsaved: [hasUnsaved: boolean];
+  /** Whether something goes on that the person has begun. Quitting waits for its end, but not for long. */
+  isFinishing: [isFinishing: boolean];
   /** The window only shows a result now. The next request for a window of its kind opens a new one. */
   retireWindow: [];
   /** The main window's page can now follow links of the app scheme, until the person signs out. */

@@ -27,6 +27,7 @@ import { createSettings, engineStore } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveStartLinks } from "./startLinks.ts";
 import { startRecord } from "./startRecord.ts";
+import { tellingWindows } from "./tellingWindows.ts";
 import { serveUnsavedWork } from "./unsavedWork.ts";
 import { serveWebSession } from "./webSession/webSession.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
@@ -52,7 +53,10 @@ export async function startClient(options: StartOptions, { instance, engine, she
     },
     log,
   });
-  const quitApp = createQuit({ engine, shell, instance, settings });
+  const table = createRequestTable();
+  const finishing = tellingWindows();
+  table.listen({ isFinishing: finishing.hear });
+  const quitApp = createQuit({ engine, shell, instance, settings, finishing: finishing.windows });
   const giveUp = (failure: Failure) => {
     log(`[app] ${failure.reason}`);
     tellFailure(failure, !options.trial);
@@ -91,7 +95,6 @@ export async function startClient(options: StartOptions, { instance, engine, she
     const { code, data } = await bridge.addonInvoke("profile/getCorpInfo", { corpInfo_key: "urlProtocolWhitelist" });
     return ["tel", ...((code === 0 && data.urlProtocolWhitelist) || [])];
   };
-  const table = createRequestTable();
   shell.servePages(table);
   bridge.listen(table, (notice) => deliverNotice(notice, mainWindow()));
   serveHostRequests(table, shell, mainWindow);

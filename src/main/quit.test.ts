@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { fakeShell } from "./fakeShell.ts";
+import type { ShellWindow } from "../shell/types.ts";
+import { fakeShell, fakeWindow } from "./fakeShell.ts";
 import { createQuit } from "./quit.ts";
 import { sharedObject } from "./sharedObject.ts";
 
@@ -10,7 +11,7 @@ afterEach(() => {
 });
 
 /** Quits, and returns the names of all steps in their order. */
-async function quit(engineAnswers: boolean): Promise<string[]> {
+async function quit(engineAnswers: boolean, finishing = new Set<ShellWindow>()): Promise<string[]> {
   const steps: string[] = [];
   vi.spyOn(process, "exit").mockImplementation(() => steps.push("exit") as never);
   const invoke = (command: string, args = "", answer: (text: string) => void) => {
@@ -26,6 +27,7 @@ async function quit(engineAnswers: boolean): Promise<string[]> {
     shell: { ...fakeShell([]), quit: closePages },
     instance: { onSecondStart: vi.fn(), takeNoMoreStarts: vi.fn(), release: vi.fn() },
     settings: { load: vi.fn(), apply: vi.fn(), setItem: vi.fn(), settled: async () => void steps.push("settings") },
+    finishing,
   });
   quitApp();
   quitApp();
@@ -45,4 +47,15 @@ test.each([
 ])("quitting %s", async (_, rooms, engineAnswers, steps) => {
   Object.assign(sharedObject, rooms);
   expect(await quit(engineAnswers)).toEqual(steps);
+});
+
+test("what somebody has begun in a window ends before the pages close, unless it hangs", async () => {
+  Object.assign(sharedObject, { voipRoomId: 0, remoteRoomId: null });
+  const finishing = new Set([fakeWindow(1)]);
+  setTimeout(() => finishing.clear(), 320);
+  expect(await quit(true, finishing)).toEqual([]);
+  await vi.advanceTimersByTimeAsync(300);
+  expect(process.exit).toHaveBeenCalled();
+
+  expect(await quit(false, new Set([fakeWindow(1)]))).toEqual(ENDING);
 });

@@ -1,13 +1,14 @@
 import type { EngineLibrary } from "../bridge/native.ts";
 import { inTime } from "../common/inTime.ts";
 import { withdrawEveryNotice } from "../shell/desktopNotices.ts";
-import type { Shell } from "../shell/types.ts";
+import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { Instance } from "./instance.ts";
 import type { HostSettings } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 
-/** How long the engine and the settings may take to finish before the client ends without them. */
+/** How long the engine, the settings and the windows may take to finish before the client ends without them. */
 const ANSWER_WITHIN_MS = 3000;
+const LOOKS_EVERY_MS = 50;
 /** A desktop that is slow to remove notices must not hold up the end. */
 const NOTICES_GONE_WITHIN_MS = 500;
 
@@ -16,12 +17,14 @@ interface Surroundings {
   shell: Shell;
   instance: Instance;
   settings: HostSettings;
+  /** Windows in which something goes on that somebody has begun, such as forwarding to several chats. */
+  finishing: ReadonlySet<ShellWindow>;
 }
 
 /**
  * Ends the client. The returned function can be called several times, for example by a closing window and by a signal.
  */
-export function createQuit({ engine, shell, instance, settings }: Surroundings): () => void {
+export function createQuit({ engine, shell, instance, settings, finishing }: Surroundings): () => void {
   const answered = (command: string, argsText?: string) =>
     inTime(new Promise((resolve) => engine.invoke(command, argsText, resolve)), ANSWER_WITHIN_MS);
 
@@ -30,6 +33,9 @@ export function createQuit({ engine, shell, instance, settings }: Surroundings):
     const roomId = sharedObject.remoteRoomId || sharedObject.voipRoomId;
     if (roomId) await answered("voip/closeVoipRoom", JSON.stringify({ roomId, reason: 1 }));
     sharedObject.mainWindow?.hide();
+    const latest = performance.now() + ANSWER_WITHIN_MS;
+    while (finishing.size > 0 && performance.now() < latest)
+      await new Promise((resolve) => setTimeout(resolve, LOOKS_EVERY_MS));
     await Promise.all([
       inTime(settings.settled(), ANSWER_WITHIN_MS),
       inTime(withdrawEveryNotice(), NOTICES_GONE_WITHIN_MS),

@@ -3,6 +3,7 @@ import { i18n } from "../common/translator.ts";
 import type { ShellWebViews, ShellWindow } from "../shell/types.ts";
 import type { AskInWindow } from "./dialogWindow.ts";
 import type { RequestTable } from "./requestTable.ts";
+import { tellingWindows } from "./tellingWindows.ts";
 
 /** A page that hangs for this long is not asked for, because its content can no longer be saved anyway. */
 const HANGS_AFTER_MS = 2000;
@@ -28,17 +29,8 @@ export function serveUnsavedWork(
   webViews: Pick<ShellWebViews, "unsaved">,
   { callWindow, sendingWindow }: Work,
 ): MayLeave {
-  const holders = new Set<ShellWindow>();
-  const known = new WeakSet<ShellWindow>();
+  const holders = tellingWindows();
   let asking: Promise<boolean> | undefined;
-
-  function follow(window: ShellWindow): void {
-    if (known.has(window)) return;
-    known.add(window);
-    const forget = () => holders.delete(window);
-    window.on("closed", forget);
-    window.on("dom-ready", forget); // the page was loaded again and has lost its content
-  }
 
   async function askAll({ clientEnds, reason }: Leaving): Promise<boolean> {
     async function agrees(
@@ -65,7 +57,7 @@ export function serveUnsavedWork(
     const sending = clientEnds && (await sendingWindow()); // after signing out they are sent all the same
     const choices = [i18n.t("放弃发送"), i18n.t("等待发送完成")];
     if (sending && !(await agrees(sending, i18n.t("文件还在发送中，离开后对方将收不到。"), choices))) return false;
-    for (const window of holders) {
+    for (const window of holders.windows) {
       if (!(await window.isResponding(HANGS_AFTER_MS))) continue;
       if (!(await agrees(window, i18n.t("这里有尚未保存的内容，离开后将丢失。")))) return false;
     }
@@ -84,13 +76,7 @@ export function serveUnsavedWork(
     return asking;
   };
 
-  table.listen({
-    hasUnsaved: ({ window }, has) => {
-      follow(window);
-      if (has) holders.add(window);
-      else holders.delete(window);
-    },
-  });
+  table.listen({ hasUnsaved: holders.hear });
   table.answer({ may_leave: (_, leaving) => mayLeave(leaving) });
   return () => mayLeave({ clientEnds: true });
 }

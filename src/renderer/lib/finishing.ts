@@ -9,11 +9,11 @@ let isLeft = false;
 /** Whether somebody has closed this window. Nobody expects a question in it then. */
 export const wasLeft = (): boolean => isLeft;
 
-/** What somebody has begun comes to its end, also if they close the window meanwhile. */
+/** What somebody has begun comes to its end, also if they close the window or quit meanwhile. */
 export async function finish<Result>(begin: () => Promise<Result>): Promise<Result> {
-  running.value++;
+  if (running.value++ === 0) ipcSend("isFinishing", true);
   return begin().finally(() => {
-    running.value--;
+    if (--running.value === 0) ipcSend("isFinishing", false);
   });
 }
 
