@@ -381,4 +381,14 @@ test("whoever closes an application by keys goes on among the others", async () 
   await hasFocus(first);
   await press("ArrowRight");
   await hasFocus(second);
+
+  // Also when the application itself had the focus.
+  const meetings = button(page, "会议");
+  await meetings.focus();
+  await press("Enter");
+  const booking = page.getByRole("button", { name: "预约会议" });
+  await booking.focus();
+  await press("Control+w");
+  await booking.waitFor({ state: "detached" });
+  await hasFocus(meetings);
 });
