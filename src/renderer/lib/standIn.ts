@@ -3,6 +3,9 @@ import { isForInputMethod } from "./keyboard.ts";
 /** Longer than a busy input method needs for a letter. */
 const LETTER_WITHIN_MS = 300;
 
+/** What a second click does by itself. */
+const OF_SECOND_CLICK = ["mousedown", "dblclick"] as const;
+
 export type StandIn = ReturnType<typeof makeStandIn>;
 
 interface Hearers {
@@ -51,7 +54,7 @@ export function makeStandIn({ pressed, wordEnded, left }: Hearers) {
    * The first click of a double click has led to this field, and often closed what was clicked. The second one is not
    * meant for what was below that.
    */
-  function pointerPressed(event: MouseEvent): void {
+  function clickedAgain(event: MouseEvent): void {
     if (event.detail < 2 || document.activeElement !== field) return;
     event.preventDefault(); // the focus stays
     event.stopPropagation();
@@ -71,7 +74,7 @@ export function makeStandIn({ pressed, wordEnded, left }: Hearers) {
     /** Takes the keys from the page, or from its uppermost dialog: others have none. */
     holdKeys(place: HTMLElement): void {
       field.autofocus = false;
-      addEventListener("mousedown", pointerPressed, true);
+      for (const type of OF_SECOND_CLICK) addEventListener(type, clickedAgain, true);
       place.append(field);
       field.focus({ preventScroll: true });
     },
@@ -84,7 +87,7 @@ export function makeStandIn({ pressed, wordEnded, left }: Hearers) {
     remove(): string {
       if (isComposing) field.blur();
       setComposing(false);
-      removeEventListener("mousedown", pointerPressed, true);
+      for (const type of OF_SECOND_CLICK) removeEventListener(type, clickedAgain, true);
       field.remove();
       return takeText();
     },
