@@ -229,6 +229,11 @@ test("a table grows in both directions, and Enter leads to the cell below withou
   await press("x", "Enter", "y");
   await page.shows(`tr:nth-child(2) td:nth-child(${columns}) input`, "y");
   expect(await page.run(`document.querySelector("tr").cells.length`)).toBe(columns + 1);
+  // Whoever corrects a column writes over what stands there.
+  await page.run(`document.querySelector("tr:nth-child(2) input").select()`);
+  await press("a", "Enter", "b", "Enter", "c");
+  const firstCells = `[...document.querySelectorAll("tr td:first-child input")].slice(1, 4).map(({ value }) => value).join()`;
+  await eventually(async () => expect(await page.run(firstCells)).toBe("a,b,c"));
   await page.run(`document.querySelector("form#document button").click()`);
   await page.shows("#notice", "已保存");
   expect(stored.row`SELECT count(*) AS versions FROM document_versions WHERE document = ${id}`).toEqual({
