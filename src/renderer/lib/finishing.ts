@@ -6,8 +6,8 @@ import { askBeforeClosing } from "./closing.ts";
 /** How many things go on that somebody has begun in this window, such as forwarding to several chats. */
 const running = ref(0);
 let isLeft = false;
-/** Whether somebody has closed this window. Nobody expects a question in it then. */
-export const wasLeft = (): boolean => isLeft;
+/** Whether somebody has closed this window, or is in another one. Nobody expects a question in it then. */
+export const isElsewhere = (): boolean => isLeft || globalThis.document?.hasFocus() === false;
 
 /** What somebody has begun comes to its end, also if they close the window or quit meanwhile. */
 export async function finish<Result>(begin: () => Promise<Result>): Promise<Result> {
