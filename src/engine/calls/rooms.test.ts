@@ -417,7 +417,7 @@ test("signing out, quitting or a crash removes the person from the call, also wh
 test("hanging up while the organisation's file is unreachable takes effect once it is back", async () => {
   const roomId = await call(lin, [chen], 0);
   await enter(chen, roomId, { isOpenVideo: false });
-  const other = new DatabaseSync(organisation.file);
+  const other = new DatabaseSync(organisation.file, { timeout: 30_000 });
   other.exec("BEGIN IMMEDIATE");
   expect(await chen.ask("voip/closeVoipRoom", { roomId, reason: 1 })).toMatchObject({ code: 0 });
   other.exec("ROLLBACK");

@@ -101,7 +101,7 @@ test("nobody else decides which file is sent, shown in a record or kept as a fav
   const kept = await wenbo.ask("conversation/fetchCollections", { time: 0 });
   expect(kept.data.collections).toMatchObject([{ messages: [{ name: "plan.txt", path: "" }] }]);
 
-  const other = new DatabaseSync(organisation.file);
+  const other = new DatabaseSync(organisation.file, { timeout: 30_000 });
   other.exec(`CREATE TRIGGER swap AFTER INSERT ON messages WHEN new.state = 'sending' BEGIN
     UPDATE messages SET content = json_set(content, '$.path', '${secret}') WHERE id = new.id; END`);
   onTestFinished(() => {

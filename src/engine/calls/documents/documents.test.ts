@@ -165,7 +165,7 @@ test("without the program for office files, the presenter is told what is missin
 
 test("a document that cannot be stored now is refused with the reason", async () => {
   const filePath = file("plan.pdf", drawPdf(1));
-  const other = new DatabaseSync(organisation.file);
+  const other = new DatabaseSync(organisation.file, { timeout: 30_000 });
   other.exec("BEGIN IMMEDIATE");
   const refused = next(presenter, "voip/docShareError", () => presenter.ask("voip/docShareFromFile", { filePath }));
   expect(await refused.finally(() => other.close())).toEqual({ code: 41, data: { message: "" } });
