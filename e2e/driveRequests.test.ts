@@ -187,7 +187,7 @@ test("a message forwarded from a small chat window arrives although the window i
   await eventually(async () => expect(await callsOf(page, "message/forwardMessage")).toHaveLength(1));
   await talk.getByRole("button", { name: "关闭" }).click();
   await eventually(async () => expect(await windowsOf(TALK_WIDTH)).toEqual([]));
-  expect(await callsOf(page, "message/forwardMessage")).toHaveLength(2);
+  await eventually(async () => expect(await callsOf(page, "message/forwardMessage")).toHaveLength(2));
 });
 
 test("a chat that did not get a document is named above the window in use", async () => {

@@ -34,6 +34,8 @@ interface Begun {
 }
 /** The part that was begun last comes last and is asked first. */
 const begun: Begun[] = [];
+/** Whether any part has ever had something to lose. Pages that decide for another reason close by themselves. */
+let hasDecided = false;
 
 /**
  * While there is something to lose, closing the window asks first, whether by title bar, key or desktop. Without a
@@ -71,7 +73,13 @@ function listen(own: Begun): void {
   begun.push(own);
   onScopeDispose(() => begun.splice(begun.indexOf(own), 1));
   tellClosing(own.hasChanges);
-  useWindowMessage("onWinClose", () => void (changed().at(-1) === own && leaveWindow(own)));
+  watch(own.hasChanges, (has) => (hasDecided ||= has), { immediate: true });
+  useWindowMessage("onWinClose", () => {
+    const asked = changed().at(-1);
+    if (asked === own) leaveWindow(own);
+    // The last one has ended while the host was still asking: nobody else would close the window.
+    else if (!asked && hasDecided && begun.at(-1) === own) close();
+  });
 }
 
 const changed = (): Begun[] => begun.filter(({ hasChanges }) => hasChanges());
