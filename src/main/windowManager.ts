@@ -141,12 +141,17 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
 
     if (request.onClose) known.closeListeners.add(request.onClose);
     if (request.closesWith) closeWith(request.closesWith, known);
-    withWindow(known, (window) => {
-      window.send("focusSearch"); // before the first letter, which may be there as soon as the window is
-      showAgain(window, route, request);
-    });
     const { window } = known;
-    if (!window || (await window.isResponding(HANGS_AFTER_MS))) return window?.id;
+    if (!window) {
+      known.postponed.push((opened) => void showAgain(opened, route, request));
+      return undefined;
+    }
+    // It is shown once its page has heard this, because the first letter may be there as soon as the window is.
+    window.send("focusSearch");
+    if (await window.isResponding(HANGS_AFTER_MS)) {
+      showAgain(window, route, request);
+      return window.id;
+    }
     // During the wait the window may have closed, or another request may have replaced it.
     if (openWindows.get(type) !== known) return openWindows.get(type)?.window?.id;
 

@@ -88,12 +88,13 @@ async function hasKeys(window: WindowId): Promise<void> {
   }
 }
 
-/** Where this window's first key goes when it gets the keys. A field that comes later is empty then. */
+/** Where the next key went when this window or one of its fields got the focus. A field that comes later is empty then. */
 let firstKey: { field: Element | null; at: number } | undefined;
-globalThis.addEventListener?.("focus", () => {
+function noteFirstKey(): void {
   const { activeElement: field } = document;
   firstKey = { field, at: isTextField(field) ? (field.selectionStart ?? 0) : 0 };
-});
+}
+globalThis.addEventListener?.("focus", noteFirstKey, { capture: true });
 
 const isTextField = (element: Element | null): element is HTMLInputElement | HTMLTextAreaElement =>
   element?.matches(TEXT_FIELDS) === true;
