@@ -107,7 +107,7 @@ test("files can be sorted in both directions, and a colleague's new and recalled
   await lists(ordered.toSpliced(20, 0, "新.txt").toSpliced(4, 1));
 });
 
-test("a file that a colleague sends leaves those in sight under the pointer", async () => {
+test("files that a colleague sends together leave those in sight under the pointer", async () => {
   const { app, page } = await signedIn();
   const colleague = await colleagueOf(app);
   const group = await createGroup(colleague, "还有文件");
@@ -122,15 +122,21 @@ test("a file that a colleague sends leaves those in sight under the pointer", as
 
   for (const place of places) {
     await place.getByRole("listbox").hover();
-    await place.page().mouse.wheel(0, 250);
     const scroller = place.locator(".scroller");
-    await eventually(async () => expect(await scroller.evaluate(({ scrollTop }) => scrollTop)).toBe(250));
+    await eventually(async () => {
+      const offset = await scroller.evaluate(({ scrollTop }) => scrollTop);
+      await place.page().mouse.wheel(0, 600 - offset); // the next page is loaded near the end of the last one
+      expect(offset).toBe(600);
+    });
   }
   const before = await Promise.all(places.map(topsIn));
-  await send(colleague, group, "新.txt", 10, folder);
+  const names = Array.from({ length: 12 }, (_, at) => `新${at}.txt`);
+  await Promise.all(names.map((name) => send(colleague, group, name, 10, folder)));
   for (const [at, place] of places.entries()) {
-    await place.getByTitle("新.txt").waitFor({ state: "attached" });
+    const { height } = (await place.getByRole("option").last().boundingBox())!;
     await eventually(async () => {
+      const offset = await place.locator(".scroller").evaluate(({ scrollTop }) => scrollTop);
+      expect(offset).toBe(600 + names.length * height);
       const now = await topsIn(place);
       const stayed = Object.entries(before[at]!).filter(([id]) => id in now);
       expect(stayed.length).toBeGreaterThan(5);

@@ -66,7 +66,7 @@ test("files are loaded page by page without gaps or duplicates, also when some c
   expect(ids()).toEqual(stored);
 });
 
-test("after a short look elsewhere the same pages are listed, with new files", async () => {
+test("after a short look elsewhere the same files are listed, with new ones", async () => {
   stored = numbered("R:1", 9);
   const { ids, more, question } = list("R:1");
   await vi.waitFor(() => expect(ids()).toHaveLength(3));
@@ -75,7 +75,7 @@ test("after a short look elsewhere the same pages are listed, with new files", a
   await nextTick();
   stored = ["R:1-10", ...stored];
   question.value = chat("R:1");
-  await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 6)));
+  await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 9))); // whole pages
 });
 
 test("a file that is recalled while its page loads is not listed", async () => {

@@ -54,12 +54,17 @@ export function useFiles(question: () => Question | undefined, pageCount: number
     await turns.take(
       () => {
         isRenewing = false; // later changes may be missing in the answer
-        return read(1, pages * pageCount);
+        return read(1, (pages + 1) * pageCount);
       },
       (found) => {
         state.value = found ? "read" : "failed";
-        if (found || !isAnswered) files.value = found ?? [];
+        if (!found && !isAnswered) files.value = [];
         if (!found) return;
+        // New files push others to the next page. These stay listed, because they may be in sight.
+        const last = isAnswered ? files.value.at(-1)?.messageId : undefined;
+        const place = found.findIndex(({ messageId }) => messageId === last);
+        pages = Math.max(pages, Math.ceil((place + 1) / pageCount));
+        files.value = found.slice(0, pages * pageCount);
         if (!isAnswered) listing.value += 1;
         isAnswered = true;
         hasAll.value = found.length < pages * pageCount;
