@@ -58,6 +58,12 @@ export const meetings: Handlers<MeetingCommands> = {
       const { status, id } = ownMeeting(change, me, meetingId);
       if (status !== Waiting && status !== ReadyToProgress) throw new PlainRefusal(i18n.t("会议更新失败"));
       const appointment = checkedAppointment(change, given, now);
+      // Whoever has left since they were invited holds back no change.
+      const invited = new Set(invitedTo(change, id));
+      othersIn(
+        context,
+        appointment.userIds.filter((userId) => !invited.has(userId)),
+      );
       // A meeting that is postponed while it rings stops ringing.
       if (status === ReadyToProgress) {
         closeRoomOf(change, id);

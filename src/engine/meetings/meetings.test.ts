@@ -406,14 +406,19 @@ test("a file that has grown too large since it was chosen is refused", async () 
   expect(refused).toMatchObject({ code: 1, data: "不可添加超过100M的文件" });
 });
 
-test("a meeting is refused with the name of somebody who has left since they were chosen", async () => {
+test("a meeting is refused with the name of somebody who has left since they were chosen, not since they were invited", async () => {
   const gone = "20000010" as UserId;
+  const invited = await book({ userIds: [gone] });
+  const other = await book({ userIds: [CHEN] });
   const { name } = (await lin.ask("profile/getUser", { userId: gone })).data;
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`UPDATE people SET status = 'left' WHERE id = ${gone}`);
   file.close();
-  const refused = await lin.ask("meeting/createAppointment", appointment({ userIds: [CHEN, gone] }));
-  expect(refused).toMatchObject({ code: 1, message: `管理员已将${name}从单位中删除` });
+  const chosen = appointment({ userIds: [CHEN, gone] });
+  const refusal = { code: 1, message: `管理员已将${name}从单位中删除` };
+  expect(await lin.ask("meeting/createAppointment", chosen)).toMatchObject(refusal);
+  expect(await lin.ask("meeting/updateAppointment", { ...chosen, meetingId: other })).toMatchObject(refusal);
+  expect((await lin.ask("meeting/updateAppointment", { ...chosen, meetingId: invited })).code).toBe(0);
 });
 
 test("an attachment arrives whole, and a path in its name is ignored", async () => {
