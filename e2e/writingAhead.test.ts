@@ -206,6 +206,20 @@ test("text written before a chat has opened goes there, also if the person has g
   }
 });
 
+test("chats chosen before the first one is open each get what was written for them, also one chosen twice", async () => {
+  const { page } = await signedIn();
+  await findSlowly(page);
+  await press("Control+f", ..."chenzhi", "Enter", ..."for chen", "Enter");
+  await press("Control+f", ..."zhouruo", "Enter", ..."half");
+  await press("Control+f", ..."ptqy", "Enter", ..."for all", "Enter");
+  await press("Control+f", ..."zhouruo", "Enter", ..." whole", "Enter");
+  await isOpen(page, "周若彤");
+  await eventually(async () => expect(await lastTexts(page, 1)).toEqual(["half whole"]));
+  await rowOf(page, "陈志远").getByText("for chen").waitFor();
+  await rowOf(page, "平台迁移专项组").getByText("for all").waitFor();
+  await eventually(async () => expect(await textIn(page)).toBe(""));
+});
+
 const picker = (page: Page) => page.getByRole("dialog", { name: "选择聊天" });
 
 /** Wants to forward a message, while another one is half-written. */
