@@ -48,15 +48,19 @@ test("a large picture is sent although the person opens the next chat before it 
   expect(await textIn(page)).toBe("");
 });
 
-test("a pasted picture keeps its place, and Enter does not send text that was typed after it", async () => {
-  const { page } = await signedIn();
-  await open(page, "陈志远");
-  await page.evaluate((lateMs) => {
+/** Pasted pictures are ready after more time than a few words take. */
+const readLate = (page: Page) =>
+  page.evaluate((lateMs) => {
     const { readAsDataURL } = FileReader.prototype;
     FileReader.prototype.readAsDataURL = function (file) {
       setTimeout(() => readAsDataURL.call(this, file), lateMs);
     };
   }, 1500);
+
+test("a pasted picture keeps its place, and Enter does not send text that was typed after it", async () => {
+  const { page } = await signedIn();
+  await open(page, "陈志远");
+  await readLate(page);
   await page.keyboard.type("看");
   await paste(page, { file: { name: "image.png", type: "image/png" } });
   await page.keyboard.type("这里\n下一句\n还有");
@@ -72,6 +76,18 @@ test("a pasted picture keeps its place, and Enter does not send text that was ty
       said("下一句"),
     ]),
   );
+});
+
+test("a picture that is sent late leaves the keys to the search to which somebody has gone on", async () => {
+  const { page } = await signedIn();
+  await open(page, "陈志远");
+  await readLate(page);
+  await paste(page, { file: { name: "image.png", type: "image/png" } });
+  await press("Enter", "Control+f", ..."zhou");
+  await bubbles(page).last().locator("img").waitFor();
+  await press(..."ruo");
+  expect(await page.getByRole("combobox", { name: "搜索" }).inputValue()).toBe("zhouruo");
+  expect(await textIn(page)).toBe("");
 });
 
 type Use = (page: Page, app: App) => Promise<unknown>;
