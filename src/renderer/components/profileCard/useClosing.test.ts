@@ -34,6 +34,15 @@ test("a card without the pointer or focus closes, but not while something is bei
   expect(close).toHaveBeenCalledOnce();
 });
 
+test("a click elsewhere closes a card that the pointer has just left, before a question there can keep it", async () => {
+  closeIn(1000);
+  await vi.advanceTimersByTimeAsync(300);
+  closeIn(200);
+  closeIn(1000);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(close).toHaveBeenCalledOnce();
+});
+
 test("a question of the card does not close it, although it takes the focus", async () => {
   closeIn(500);
   openQuestions.value++;

@@ -20,7 +20,7 @@ export async function holdCard<Outcome>(step: Promise<Outcome>): Promise<Outcome
   }
 }
 
-/** Closes a card some time after it is no longer used. The first reason counts, until the card is used again. */
+/** Closes a card some time after it is no longer used. The shortest time counts, until the card is used again. */
 export function useClosing(close: () => void) {
   let closing: ReturnType<typeof setTimeout> | undefined;
   /** The waiting time in milliseconds, once nothing holds the card. */
@@ -39,7 +39,11 @@ export function useClosing(close: () => void) {
       return;
     }
     if (isAsking.value) return; // pointer and focus are in a dialog of the card
-    due ??= delayMs;
+    if (delayMs < (due ?? Number.POSITIVE_INFINITY)) {
+      clearTimeout(closing);
+      closing = undefined;
+      due = delayMs;
+    }
     if (!isHeld.value) wait();
   }
 
