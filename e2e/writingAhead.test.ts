@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import type { App } from "./app.ts";
 import { tell } from "./chatting.ts";
-import { hasKeys, inStore } from "./childWindows.ts";
+import { hasKeys, inStore, titles } from "./childWindows.ts";
 import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -57,6 +57,15 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
     },
   ],
   [
+    "the directory, quicker than its answer",
+    async (page) => {
+      await tab(page, "通讯录").click();
+      await findSlowly(page);
+      await page.getByRole("combobox", { name: "搜索" }).click();
+      await press(..."zhouruo", "Enter");
+    },
+  ],
+  [
     "a new chat",
     async (page) => {
       await page.keyboard.press("Control+n");
@@ -90,6 +99,24 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
   await open(page, "陈志远");
   expect(await textIn(page)).toBe("");
 });
+
+test.each(["消息", "通讯录"])(
+  "Escape gives up a person who is still being looked for, and not the window: %s",
+  async (name) => {
+    const { page } = await signedIn();
+    await open(page, "陈志远");
+    await hasKeys(page);
+    await tab(page, name).click();
+    await findSlowly(page);
+    const field = page.getByRole("combobox", { name: "搜索" });
+    await field.click();
+    await press(..."zhouruo", "Enter", "Escape", ..."x");
+    await sleep(2 * SLOW_MS);
+    expect(await tab(page, name).getAttribute("aria-current")).toBe("page");
+    expect(await field.inputValue()).toBe("zhouruox");
+    expect(await titles()).toEqual(["Kelvo"]);
+  },
+);
 
 test.each<[string, (app: App, page: Page) => Promise<unknown>]>([
   [

@@ -269,6 +269,11 @@ function takeOut({ written }: Opening): void {
 function pressed(event: KeyboardEvent): void {
   if (!current || !standIn) return;
   const hasModifier = event.ctrlKey || event.altKey || event.shiftKey || event.metaKey;
+  if (event.key === "Escape" && !hasModifier && current.running > 0) {
+    event.preventDefault(); // gives up the choice, not the window
+    stopWaiting();
+    return;
+  }
   if (event.key === "Enter" && hasModifier === sendsWithControl.value) {
     event.preventDefault();
     const text = standIn.takeText();
