@@ -1,3 +1,5 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -9,9 +11,9 @@ import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose as chooseInMenu, tab } from "./frame.ts";
-import { doubleClick, press } from "./input.ts";
+import { click, doubleClick, press } from "./input.ts";
 import { signedIn } from "./situations.ts";
-import { boxOf, compose, lastTexts, open, rowOf, textIn } from "./writing.ts";
+import { boxOf, compose, lastTexts, open, paste, rowOf, textIn } from "./writing.ts";
 
 /** Long enough to type a few words. */
 const SLOW_MS = 1500;
@@ -245,6 +247,21 @@ test("chats chosen before the first one is open each get what was written for th
   await rowOf(page, "陈志远").getByText("for chen").waitFor();
   await rowOf(page, "平台迁移专项组").getByText("for all").waitFor();
   await eventually(async () => expect(await textIn(page)).toBe(""));
+});
+
+test("a line begun at once in a chat whose draft ends with a file is sent behind it", async () => {
+  const { app, page } = await signedIn();
+  await open(page, "陈志远");
+  await tell(page, "changedSendMsgKey", "2"); // Enter begins a line
+  const file = join(app.dataDir, "说明.txt");
+  writeFileSync(file, "text");
+  await paste(page, { text: file });
+  await boxOf(page).locator(".card").waitFor();
+  await open(page, "周若彤");
+  await (await compose(page, "hao")).finish("好"); // an input method leaves more time before the text box has the keys
+  await click(await onScreen(rowOf(page, "陈志远")));
+  await press("Enter", ..."next", "Control+Enter");
+  await eventually(async () => expect(await lastTexts(page, 1)).toEqual(["next"]));
 });
 
 const picker = (page: Page) => page.getByRole("dialog", { name: "选择聊天" });

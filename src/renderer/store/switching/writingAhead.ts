@@ -279,6 +279,10 @@ function pressed(event: KeyboardEvent): void {
     const text = standIn.takeText();
     // Whoever only presses Enter again out of impatience does not mean what is half-written in the text box.
     if (text || !current.isReturn) current.written.messages.push(text);
+  } else if (event.key === "Enter") {
+    // The browser would break the line inside a file or picture at the end of the draft, where nothing is sent.
+    event.preventDefault();
+    standIn.field.setRangeText("\n", standIn.field.selectionStart, standIn.field.selectionEnd, "end");
   }
   handOver(); // the browser does what belongs to the key in the element that has the focus after this event
 }
