@@ -166,6 +166,9 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
     const accept = type === "beforeunload" && mayLeave;
     if (page) page.goesTo = undefined;
     await devtools.send("Page.handleJavaScriptDialog", { accept }, session).catch(() => {});
+    // With its question the browser asks for the window to be in front. It has done so before it answers anything else.
+    // Later, that would bring back a window that the host has minimised by then.
+    await devtools.send("Browser.getVersion", {}).catch(() => {});
     if (page && type === "beforeunload" && goesTo === undefined && !accept) report("closeAsked", page.id);
   });
 
