@@ -130,13 +130,13 @@ test("files that a colleague sends together leave those in sight under the point
     });
   }
   const before = await Promise.all(places.map(topsIn));
+  const heights = await Promise.all(places.map((place) => place.getByRole("option").last().boundingBox()));
   const names = Array.from({ length: 12 }, (_, at) => `新${at}.txt`);
   await Promise.all(names.map((name) => send(colleague, group, name, 10, folder)));
   for (const [at, place] of places.entries()) {
-    const { height } = (await place.getByRole("option").last().boundingBox())!;
     await eventually(async () => {
       const offset = await place.locator(".scroller").evaluate(({ scrollTop }) => scrollTop);
-      expect(offset).toBe(600 + names.length * height);
+      expect(offset).toBe(600 + names.length * heights[at]!.height);
       const now = await topsIn(place);
       const stayed = Object.entries(before[at]!).filter(([id]) => id in now);
       expect(stayed.length).toBeGreaterThan(5);
