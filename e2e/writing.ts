@@ -26,8 +26,9 @@ export async function open(page: Page, name: string): Promise<Locator> {
 export async function paste(
   page: Page,
   content: { text?: string; html?: string; file?: { name: string; type: string } },
+  into = boxOf(page),
 ) {
-  await boxOf(page).evaluate(async (box, { text, html, file }) => {
+  await into.evaluate(async (box, { text, html, file }) => {
     const clipboardData = new DataTransfer();
     if (text) clipboardData.setData("text/plain", text);
     if (html) clipboardData.setData("text/html", html);

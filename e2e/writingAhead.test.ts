@@ -8,12 +8,12 @@ import type { App } from "./app.ts";
 import { tell } from "./chatting.ts";
 import { hasKeys, inStore, titles } from "./childWindows.ts";
 import { onScreen } from "./dragTo.ts";
-import { ask } from "./engine.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose as chooseInMenu, tab } from "./frame.ts";
 import { click, doubleClick, press } from "./input.ts";
 import { signedIn } from "./situations.ts";
-import { boxOf, compose, lastTexts, open, paste, rowOf, textIn } from "./writing.ts";
+import { boxOf, compose, lastTexts, open, paste, rowOf, SCREENSHOT, textIn } from "./writing.ts";
 
 /** Long enough to type a few words. */
 const SLOW_MS = 1500;
@@ -262,6 +262,22 @@ test("a line begun at once in a chat whose draft ends with a file is sent behind
   await click(await onScreen(rowOf(page, "陈志远")));
   await press("Enter", ..."next", "Control+Enter");
   await eventually(async () => expect(await lastTexts(page, 1)).toEqual(["next"]));
+});
+
+test("a picture that is pasted before a chat has opened is sent there between the words around it", async () => {
+  const { page } = await signedIn();
+  await findSlowly(page);
+  await press("Control+f", ..."zhouruo", "Enter", ..."see ");
+  await paste(page, SCREENSHOT, page.locator("textarea:focus"));
+  await press(..."here", "Enter", ..."next");
+  await eventually(async () =>
+    expect(await callsOf(page, "message/sendMessage")).toMatchObject([
+      { conversationId: "S:20000001_20000003", texts: [{ content: "see" }] },
+      { image: {} },
+      { texts: [{ content: "here" }] },
+    ]),
+  );
+  expect(await textIn(page)).toBe("next");
 });
 
 const picker = (page: Page) => page.getByRole("dialog", { name: "选择聊天" });

@@ -11,6 +11,7 @@ export type StandIn = ReturnType<typeof makeStandIn>;
 interface Hearers {
   /** Gets the keys that no input method uses. */
   pressed(event: KeyboardEvent): void;
+  pasted?(event: ClipboardEvent): void;
   /** An input method has finished its word, which would be lost with the focus. */
   wordEnded(): void;
   /** The focus has gone elsewhere. */
@@ -18,7 +19,7 @@ interface Hearers {
 }
 
 /** An invisible field that has the keys until the one for which somebody types is ready. */
-export function makeStandIn({ pressed, wordEnded, left }: Hearers) {
+export function makeStandIn({ pressed, pasted, wordEnded, left }: Hearers) {
   const field = document.createElement("textarea");
   let isComposing = false;
   let letterDue: ReturnType<typeof setTimeout> | undefined;
@@ -38,6 +39,7 @@ export function makeStandIn({ pressed, wordEnded, left }: Hearers) {
   field.style = "position: fixed; right: 40%; bottom: 96px; width: 1px; height: 1px; padding: 0; border: 0; opacity: 0";
   // Dialogs remember the last focused element to restore it when they close, which must not be this field.
   field.addEventListener("focusin", (event) => event.stopPropagation());
+  if (pasted) field.addEventListener("paste", pasted);
   if (left) field.addEventListener("blur", () => setTimeout(left));
   field.addEventListener("compositionstart", () => setComposing(true));
   field.addEventListener("compositionend", endWord);

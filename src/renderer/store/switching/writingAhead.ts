@@ -21,12 +21,17 @@ import { addToChat, type Written } from "./addingToChat.ts";
 /** Most people have begun to write by then. */
 const WRITES_WITHIN_MS = 400;
 
+/** A file or picture that was pasted, or words, which the key that sends may have ended. */
+export type Step = { pasted: DataTransfer } | { words: string; isEnded: boolean };
+
 /** A person's choice of a conversation, from the key or click until its text box has the keys. */
 export interface Opening {
   /** Unknown until the engine has found or created the conversation. */
   id?: ConversationId;
   /** What was written for it and has not reached it yet. */
   written: Written;
+  /** What was done from the first pasted file or picture on. Only the text box can take it. */
+  behind: Step[];
   /** The element with the focus while the conversation is being opened. */
   holder: Element | null;
   /** When it was chosen, by the page's clock. */
@@ -41,7 +46,7 @@ export interface Opening {
 /** Says whether to go on: the person has not chosen anything else, or has written something for this conversation. */
 export type IsWanted = () => boolean;
 type Open = (isWanted: IsWanted, opening: Opening) => Promise<boolean>;
-type Take = (written: string) => void;
+type Take = (written: string, behind: Step[]) => void;
 
 /** The last choice. Earlier ones must not open their conversation any more. */
 let current: Opening | undefined;
@@ -132,6 +137,7 @@ function begin(): Opening {
   stopWaiting();
   const opening: Opening = {
     written: { messages: [], rest: "" },
+    behind: [],
     holder: null,
     since: performance.now(),
     running: 0,
@@ -142,7 +148,8 @@ function begin(): Opening {
   return opening;
 }
 
-const hasText = ({ written: { messages, rest } }: Opening): boolean => messages.length > 0 || rest !== "";
+const hasText = ({ written: { messages, rest }, behind }: Opening): boolean =>
+  messages.length > 0 || rest !== "" || behind.length > 0;
 
 /** Whether anything was written since this choice. */
 export const hasWritten = (opening: Opening): boolean =>
@@ -150,6 +157,7 @@ export const hasWritten = (opening: Opening): boolean =>
 
 function deposit(opening: Opening): void {
   if (!opening.id || !hasText(opening)) return;
+  keepWords(opening);
   addToChat(opening.id, opening.written);
   opening.written = { messages: [], rest: "" };
 }
@@ -159,7 +167,7 @@ function holdKeys(opening: Opening): void {
   opening.holder = activeElement;
   // Somebody who moves through the list by keys keeps the focus there.
   if (activeElement?.matches("[role=listbox]")) return;
-  standIn ??= makeStandIn({ pressed, wordEnded: handOver });
+  standIn ??= makeStandIn({ pressed, pasted, wordEnded: handOver });
   cameFrom = activeElement;
   standIn.holdKeys(topDialog() ?? body);
   opening.holder = standIn.field;
@@ -196,7 +204,7 @@ function handOver(): void {
   take = undefined;
   current = undefined;
   if (!opening) {
-    taker("");
+    taker("", []);
     return;
   }
   const openId = useMessage().currentConversationId || undefined;
@@ -204,10 +212,11 @@ function handOver(): void {
   const hasKeys = opening.id === openId && [opening.holder, document.body].includes(document.activeElement);
   takeOut(opening);
   const { rest } = opening.written;
+  const behind = hasKeys ? opening.behind.splice(0) : [];
   // Whoever has put the focus elsewhere meanwhile keeps it, and finds the text in the draft.
   if (hasKeys) opening.written.rest = "";
   deposit(opening);
-  if (hasKeys) taker(rest);
+  if (hasKeys) taker(rest, behind);
 }
 
 // A closed dialog returns the focus to what had it before the conversation was opened.
@@ -253,6 +262,7 @@ function end(opening: Opening): string {
   current = undefined;
   take = undefined;
   takeOut(opening);
+  keepWords(opening);
   if (isFocused) returnFocus();
   return [...opening.written.messages, opening.written.rest].join("\n");
 }
@@ -262,14 +272,38 @@ function returnFocus(): void {
 }
 
 /** Moves the text from the field to the opening, and removes the field. */
-function takeOut({ written }: Opening): void {
-  written.rest += standIn?.remove() ?? "";
+function takeOut(opening: Opening): void {
+  add(opening, standIn?.remove() ?? "");
+}
+
+function add({ written, behind }: Opening, words: string): void {
+  if (behind.length > 0) behind.push({ words, isEnded: false });
+  else written.rest += words;
+}
+
+/** Without the text box, only words are left of what was done after a file was pasted. */
+function keepWords({ written, behind }: Opening): void {
+  for (const step of behind.splice(0)) {
+    if ("words" in step) written.rest += step.isEnded ? `${step.words}\n` : step.words;
+  }
+}
+
+function pasted(event: ClipboardEvent): void {
+  const given = event.clipboardData;
+  if (!current || !standIn || !given?.files.length) return;
+  event.preventDefault();
+  const copy = new DataTransfer(); // the browser empties its own one after the event
+  for (const type of given.types) if (type !== "Files") copy.setData(type, given.getData(type));
+  for (const file of given.files) copy.items.add(file);
+  add(current, standIn.takeText());
+  current.behind.push({ pasted: copy });
 }
 
 function pressed(event: KeyboardEvent): void {
   if (!current || !standIn) return;
   const hasModifier = event.ctrlKey || event.altKey || event.shiftKey || event.metaKey;
-  if (event.key === "Escape" && !hasModifier && current.running > 0) {
+  // In a dialog the key belongs to that.
+  if (event.key === "Escape" && !hasModifier && current.running > 0 && !topDialog()) {
     event.preventDefault(); // gives up the choice, not the window
     stopWaiting();
     return;
@@ -277,8 +311,9 @@ function pressed(event: KeyboardEvent): void {
   if (event.key === "Enter" && hasModifier === sendsWithControl.value) {
     event.preventDefault();
     const text = standIn.takeText();
+    if (current.behind.length > 0) current.behind.push({ words: text, isEnded: true });
     // Whoever only presses Enter again out of impatience does not mean what is half-written in the text box.
-    if (text || !current.isReturn) current.written.messages.push(text);
+    else if (text || !current.isReturn) current.written.messages.push(text);
   } else if (event.key === "Enter") {
     // The browser would break the line inside a file or picture at the end of the draft, where nothing is sent.
     event.preventDefault();
