@@ -58,7 +58,7 @@ export const meetings: Handlers<MeetingCommands> = {
       const { status, id } = ownMeeting(change, me, meetingId);
       if (status !== Waiting && status !== ReadyToProgress) throw new PlainRefusal(i18n.t("会议更新失败"));
       const appointment = checkedAppointment(change, given, now);
-      // Whoever has left since they were invited holds back no change.
+      // Refuses with the names of those who have left since they were chosen. Who was invited before holds back nothing.
       const invited = new Set(invitedTo(change, id));
       othersIn(
         context,

@@ -11,6 +11,7 @@ export type StandIn = ReturnType<typeof makeStandIn>;
 interface Hearers {
   /** Gets the keys that no input method uses. */
   pressed(event: KeyboardEvent): void;
+  /** The field itself can only take words. */
   pasted?(event: ClipboardEvent): void;
   /** An input method has finished its word, which would be lost with the focus. */
   wordEnded(): void;

@@ -288,6 +288,7 @@ function keepWords({ written, behind }: Opening): void {
   }
 }
 
+/** Keeps files and pictures for the text box, with all that is typed after them, so that the order stays. */
 function pasted(event: ClipboardEvent): void {
   const given = event.clipboardData;
   if (!current || !standIn || !given?.files.length) return;

@@ -58,8 +58,10 @@ export function useFiles(question: () => Question | undefined, pageCount: number
       },
       (found) => {
         state.value = found ? "read" : "failed";
-        if (!found && !isAnswered) files.value = [];
-        if (!found) return;
+        if (!found) {
+          if (!isAnswered) files.value = [];
+          return;
+        }
         // New files push others to the next page. These stay listed, because they may be in sight.
         const last = isAnswered ? files.value.at(-1)?.messageId : undefined;
         const place = found.findIndex(({ messageId }) => messageId === last);
