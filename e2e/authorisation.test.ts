@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import { ExternalOperateType } from "../src/common/codes/user.ts";
+import { clickLast } from "./app.ts";
 import { callWindow } from "./calling.ts";
 import { CHEN, tell } from "./chatting.ts";
 import { hasKeys, open, openHistory, pageOf } from "./childWindows.ts";
@@ -90,7 +91,7 @@ test("somebody whom others try to reach is invited once to authorise, and does s
   await sleep(300);
   await press(..."goes on");
   await eventually(async () => expect(await textIn(page)).toBe("goes on"));
-  await button(invitation, "授权").click();
+  await clickLast(button(invitation, "授权"));
   await page.getByRole("dialog", { name: "授权" }).getByText("授权以使用外部沟通").waitFor();
   await eventually(() => expect(invitation.isClosed()).toBe(true));
   expect(await guard(page)).toBe(1);

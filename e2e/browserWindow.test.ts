@@ -9,7 +9,7 @@ import sharp from "sharp";
 import { expect, onTestFinished, test } from "vitest";
 import { WatermarkScene } from "../src/common/codes/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
-import { WITH_RESERVE } from "./app.ts";
+import { clickLast, WITH_RESERVE } from "./app.ts";
 import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose, takeScreenshot } from "./desktop.ts";
 import { onScreen } from "./dragTo.ts";
@@ -108,7 +108,7 @@ test("links open in tabs of one window, and a page keeps typed text until its ta
   await expect.poll(() => tabs(window)).toEqual(["/b", "/a"]);
   for (const name of ["/a", "/b"]) {
     await window.getByRole("tab", { name }).hover();
-    await window.getByRole("tab", { name }).getByRole("button", { name: "关闭标签页" }).click();
+    await clickLast(window.getByRole("tab", { name }).getByRole("button", { name: "关闭标签页" }));
   }
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 });

@@ -1,6 +1,7 @@
 /** Forms ask before they close if something was changed, and only then. */
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { clickLast } from "./app.ts";
 import { createGroup, recordOf } from "./chatting.ts";
 import { hasKeys, open, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose } from "./desktop.ts";
@@ -130,7 +131,7 @@ test("closing a picker asks if more than one person was picked, in a dialog and 
   await question(page).waitFor();
   await press("Enter");
   await question(page).waitFor({ state: "detached" });
-  await page.getByRole("button", { name: "确定" }).click();
+  await clickLast(page.getByRole("button", { name: "确定" }));
   await eventually(async () => expect(await titles()).not.toContain(title));
 });
 
@@ -159,6 +160,6 @@ test("closing the picture editor asks if the picture was moved or enlarged", asy
   await begin();
   await editor.getByRole("button", { name: "放大" }).click();
   await askToClose((await theWindow("编辑个人信息")).id);
-  await question(page).getByRole("button", { name: "退出" }).click();
+  await clickLast(question(page).getByRole("button", { name: "退出" }));
   await eventually(async () => expect(await titles()).not.toContain("编辑个人信息"));
 });

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { MessageId, UserId } from "../src/bridge/ids.ts";
+import { clickLast } from "./app.ts";
 import { CHEN, createGroup, LIN, messages, openChat, recordOf, say, TOGETHER, ZHOU } from "./chatting.ts";
 import { hasKeys, open, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose } from "./desktop.ts";
@@ -132,7 +133,7 @@ test("a picture can be forwarded from its window, and a link that a web applicat
   await window.getByRole("dialog", { name: "提示" }).getByRole("button", { name: "确定" }).click();
   await chosen(window).getByRole("button", { name: "移除" }).click();
   for (const name of ["午饭去哪吃", "许文博"]) await window.getByRole("option", { name }).click();
-  await Promise.all([window.waitForEvent("close"), window.getByRole("button", { name: "确认" }).click()]);
+  await Promise.all([window.waitForEvent("close"), clickLast(window.getByRole("button", { name: "确认" }))]);
   await askToClose((await theWindow("图片预览")).id); // at once, before the second chat has got it
   for (const name of ["午饭去哪吃", "许文博"]) await rowOf(page, name).getByText("[图片]").waitFor();
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));

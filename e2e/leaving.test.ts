@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { organisationIn, startApp } from "./app.ts";
+import { clickLast, organisationIn, startApp } from "./app.ts";
 import { createGroup, recordOf } from "./chatting.ts";
 import { hasKeys, open, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose, forgetSizeHints, listWindows } from "./desktop.ts";
@@ -56,7 +56,7 @@ test("an unpublished group notice is restored after quitting", async () => {
   await again.getByText("已恢复上次未发布的内容").waitFor();
   expect(await again.getByRole("textbox").inputValue()).toBe("tonight");
   await again.keyboard.press("Escape");
-  await again.getByRole("button", { name: "退出" }).click();
+  await clickLast(again.getByRole("button", { name: "退出" }));
   await eventually(async () => expect((await listWindows()).map(({ title }) => title)).not.toContain("群公告"));
 });
 

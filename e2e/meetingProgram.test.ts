@@ -7,7 +7,7 @@ import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
 import { MeetingStatus } from "../src/common/codes/meeting.ts";
 import { makeSpeech } from "../src/engine/message/speaking.ts";
 import { leaveTalk } from "../src/engine/testing/callWindow.ts";
-import { type App, killProcesses } from "./app.ts";
+import { type App, clickLast, killProcesses } from "./app.ts";
 import { button, callWindow } from "./calling.ts";
 import { CHEN, LIN } from "./chatting.ts";
 import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
@@ -100,12 +100,12 @@ test("somebody who joins by voice is heard and not seen; when the host leaves, t
   // Nobody could be invited once the meeting is left.
   await button(byLin, "邀请成员").click();
   const people = await pageOf(lin, "选择联系人");
-  await byLin.getByTitle("关闭", { exact: true }).click();
+  await clickLast(byLin.getByTitle("关闭", { exact: true }));
   await eventually(async () => expect(people.isClosed()).toBe(true));
   await tileOf(byChen, "我").getByText("主持人").waitFor();
   await eventually(async () => expect((await titles()).filter((title) => title === TOPIC)).toHaveLength(1));
   await button(byChen, "离开会议").click();
-  await byChen.getByRole("dialog").getByRole("button", { name: "离开会议" }).click();
+  await clickLast(byChen.getByRole("dialog").getByRole("button", { name: "离开会议" }));
   await eventually(async () => expect(await titles()).not.toContain(TOPIC));
 });
 

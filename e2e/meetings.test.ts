@@ -171,7 +171,7 @@ test("a meeting rings at its time, and is over when the last window of it closes
   await other.getByText("当前正在会议中").waitFor();
 
   await program.getByTitle("关闭", { exact: true }).click();
-  await program.getByRole("dialog").getByRole("button", { name: "离开会议" }).click(); // the last person is asked nothing
+  await clickLast(program.getByRole("dialog").getByRole("button", { name: "离开会议" })); // the last person is asked nothing
   await eventually(async () => expect(await titles()).not.toContain(HOSTILE));
   expect(await page.locator("img[src=x]").count()).toBe(0);
 });
@@ -218,7 +218,7 @@ test("somebody in a call when a meeting begins is rung afterwards, and can leave
   await enter.click();
   await memberIn(room, zhou, LIN, { status: 2 });
   const meeting = await callWindow(app);
-  await Promise.all([meeting.waitForEvent("close"), button(meeting, "离开会议").click()]);
+  await Promise.all([meeting.waitForEvent("close"), clickLast(button(meeting, "离开会议"))]);
   await memberIn(room, zhou, LIN, { status: 3 });
   await page.locator("main").getByText("割接", { exact: true }).locator("visible=true").click();
   await page.getByRole("dialog", { name: "会议详情" }).getByRole("button", { name: "进入会议" }).click();

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { App } from "./app.ts";
+import { type App, clickLast } from "./app.ts";
 import { hasKeys } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -48,7 +48,7 @@ test("a server entered by hand is used once it answers and the person has confir
   expect(await server()).toBeUndefined();
 
   await ok(page).click();
-  await question.getByRole("button", { name: "确定" }).click();
+  await clickLast(question.getByRole("button", { name: "确定" }));
   await isClosed(page);
   expect(await server()).toEqual([1, "im.qinghe.example", 443]);
   await main.getByPlaceholder("密码").waitFor();
@@ -69,7 +69,7 @@ test("a server chosen from a menu leads on to the sign-in", async () => {
   const { app } = await withoutServer();
   const page = await openSettings(app);
   await field(page, "组织机构域", "组织机构域").fill("qinghe");
-  await ok(page).click();
+  await clickLast(ok(page));
   await isClosed(page);
   await app.mainPage().getByPlaceholder("密码").waitFor();
 });
@@ -115,7 +115,7 @@ test("a proxy needs an address and a port, and typed values survive other choice
   await type().selectOption("SOCKS 5代理");
   expect(await values()).toEqual(typed);
 
-  await ok(page).click();
+  await clickLast(ok(page));
   await isClosed(page);
   page = await openSettings(app);
   await page.getByRole("tab", { name: "代理设置" }).click();

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { type App, pressLast } from "./app.ts";
+import { type App, clickLast, pressLast } from "./app.ts";
 import { CHEN, createGroup, LIN, messages, recordOf, ZHOU } from "./chatting.ts";
 import { open, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose } from "./desktop.ts";
@@ -88,7 +88,7 @@ test("closing a notice asks if it was changed, whoever closes it", async () => {
     expect(await page.getByRole("textbox").inputValue()).toBe("写了一半");
   }
   await page.keyboard.press("Escape");
-  await press(page, "退出");
+  await clickLast(page.getByRole("button", { name: "退出" }));
   await eventually(async () => expect(await titles()).not.toContain(TITLE));
 
   page = await openNotice(app, id, "edit");

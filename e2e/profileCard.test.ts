@@ -1,5 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { clickLast } from "./app.ts";
 import { CHEN, listOf, messages, openChat, TOGETHER, ZHOU } from "./chatting.ts";
 import { hasKeys, open, openHistory, pageOf, theWindow, titles } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
@@ -174,7 +175,7 @@ test("other windows show cards in a separate window, which can open chats and ex
   expect(await window.getByRole("dialog").innerText()).not.toContain("若彤");
   await eventually(async () => expect((await theWindow("陈志远")).bounds).toMatchObject({ x: 100, y: 100 }));
 
-  await window.getByRole("button", { name: "发消息" }).click();
+  await clickLast(window.getByRole("button", { name: "发消息" }));
   await titleOf(page, "陈志远").waitFor();
   await eventually(() => expect(window.isClosed()).toBe(true));
 
@@ -253,7 +254,7 @@ test("somebody outside who has applied can be accepted on their card", async () 
   await window.getByText("视觉设计师").waitFor();
   await window.getByText("15400001056").waitFor();
 
-  await window.getByRole("button", { name: /云麓/ }).click();
+  await clickLast(window.getByRole("button", { name: /云麓/ }));
   await eventually(() => expect(window.isClosed()).toBe(true));
   await expect.poll(() => company.asked).toContain("/");
   const view = page.getByRole("region", { name: "网页" });

@@ -234,6 +234,15 @@ test("Escape cancels a screenshot and shows the hidden window again; one that ca
   await isOver();
   expect(await sharp(file).metadata()).toMatchObject({ width: part.width, height: part.height });
   expect(await boxOf(page).locator("img").count()).toBe(0);
+
+  rmSync(file);
+  program("zenity", `case "$*" in *--save*) echo ${file};; *) exec sleep 60;; esac`);
+  await page.getByRole("button", { name: "图片" }).click(); // its dialog stays open
+  const next = await begin(app, page);
+  await select(part);
+  await tool(next, "保存").click();
+  await eventually(() => expect(existsSync(file)).toBe(true));
+  await isOver();
 });
 
 test("a discussion keeps its name, and has what was written while it was hidden for a screenshot", async () => {

@@ -228,7 +228,9 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
       path: `${customizationConfig[i18n.locale].appName}${digitsOfNow()}.png`,
       filters: [{ name: "Images", extensions: ["png"] }],
     };
-    const chosen = await shell.dialogs.askForFiles(asker.isVisible() ? asker : window, question).catch((error) => {
+    // The asker may still have a dialog from before the screenshot.
+    const parent = asker.isVisible() && !shell.dialogs.isChoosing(asker) ? asker : window;
+    const chosen = await shell.dialogs.askForFiles(parent, question).catch((error) => {
       log(`[screenshot] ${error}`);
       return undefined;
     });

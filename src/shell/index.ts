@@ -195,6 +195,7 @@ export function startShell(browser: OwnBrowser, options: WorkerOptions): Shell {
         orderWindow(window.id, "releaseKeys", [CLOSES_DIALOG]);
       });
     },
+    isChoosing: (window) => choosing.has(window),
     askWithButtons: async (window, question) => askWithButtons(question, await handleOf(window)),
     isFileChooserOffered,
   };

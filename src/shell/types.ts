@@ -164,8 +164,10 @@ export interface FileQuestion {
 
 /** The desktop's own dialogs, in front of one of our windows. They reject if the desktop has none. */
 export interface ShellDialogs {
-  /** The result is empty when the person cancels the dialog. */
+  /** The result is empty when the person cancels the dialog, and when the window already has one. */
   askForFiles(window: ShellWindow, question: FileQuestion): Promise<string[]>;
+  /** Whether the window has an open file dialog. */
+  isChoosing(window: ShellWindow): boolean;
   /** Resolves with the number of the pressed button. */
   askWithButtons(window: ShellWindow, question: MessageBoxOptions): Promise<number>;
   /** Whether the desktop offers its file chooser to all programs. */
