@@ -198,12 +198,12 @@ test("after a power cut, a restored backup is not damaged by the former database
   }
 });
 
-test("with the clock set back by an hour, new messages are still the last, and the person is told", async () => {
-  const anHourAhead = (change: Change) => {
-    change.run`UPDATE messages SET time = time + 3600, id = CAST(CAST(id AS INTEGER) + 3600000000000 AS TEXT)`;
+test("with the clock set back by a day, new messages are still the last, and the person is told", async () => {
+  const aDayAhead = (change: Change) => {
+    change.run`UPDATE messages SET time = time + 86400, id = CAST(CAST(id AS INTEGER) + 86400000000000 AS TEXT)`;
     change.run`UPDATE seats SET is_pinned = 0`;
   };
-  const { page } = await signedIn({ change: (organisation) => organisation.commit(anHourAhead) });
+  const { page } = await signedIn({ change: (organisation) => organisation.commit(aDayAhead) });
   await open(page, "周若彤");
 
   for (const text of ["一", "二"]) await write(page, text);

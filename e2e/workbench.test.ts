@@ -541,7 +541,7 @@ test("the page in front has the keys after clicks on it, on its own tab and afte
   await hears("/b", "z");
 
   const ring = page.locator("[role=tab]:focus-visible");
-  await tab(page, "工作台").click();
+  await click(await middleOf(tab(page, "工作台")));
   await press("ArrowRight");
   await ring.and(tab(page, "/b")).waitFor();
   await clickIn(page, apps, "/b");
