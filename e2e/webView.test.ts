@@ -139,8 +139,9 @@ test("a page has the focus after a click on it, and the client's own shortcuts w
   expect(await run(page, "devicePixelRatio")).toBe(scale);
   await press("g");
   await expect.poll(written).toMatch(/d.*g|g.*d/); // the browser has not loaded the page again
-  await press("Control+Tab");
-  await expect.poll(() => told(page)).toContainEqual(["nextTab"]);
+  const switched = async () => (await told(page)).filter(([event]) => event === "nextTab").length;
+  await press("Control+Tab", "Control+Tab");
+  await expect.poll(switched).toBe(2);
 });
 
 test("a click inside a page does not take the focus from its field, so that lists of suggestions stay open", async () => {

@@ -1,4 +1,4 @@
-import x11, { type Shape, type XClient, type XDisplay } from "x11";
+import x11, { type Shape, type XClient, type XDisplay, type XEvent } from "x11";
 import type { Size } from "../bridge/geometry.ts";
 import type { MenuPlace } from "../bridge/menu.ts";
 import { union } from "../common/union.ts";
@@ -92,9 +92,10 @@ export class MenuSystem {
     shape.Rectangles(SET, BOUNDING, this.#cut, 0, 0, [[0, 0, 1, 1]]);
     client.UngrabServer();
     this.#frame = supportsShapes ? this.#cut : clearPaneAround(this.#cut, display);
-    client.on("event", async ({ type, wid, keycode, buttons, child, time }) => {
-      if (type === EVENT.keyPress) this.#keyPressed(wid, keycode, buttons);
-      else if (type === EVENT.keyRelease) this.#held.release(keycode);
+    client.on("event", async (event) => {
+      const { type, child, time } = event;
+      if (type === EVENT.keyPress) this.#keyPressed(event);
+      else if (type === EVENT.keyRelease) this.#held.release(event);
       else if (type === EVENT.buttonPress) this.#buttonPressed(child, time);
       else if (type === EVENT.mappingChanged) this.#keyboard = await readKeyboard(display);
     });
@@ -189,10 +190,11 @@ export class MenuSystem {
     }
   }
 
-  #keyPressed(window: XWindow, keycode: number, state: number) {
-    const accelerator = this.#accelerators.get(`${window} ${heldModifiers(state)} ${keycode}`);
+  #keyPressed(event: XEvent) {
+    const { wid: window, keycode, buttons } = event;
+    const accelerator = this.#accelerators.get(`${window} ${heldModifiers(buttons)} ${keycode}`);
     const key = this.#keyboard.nameOf(keycode);
-    this.#held.press(keycode, accelerator ? () => this.#events.acceleratorPressed(window, accelerator) : undefined);
+    this.#held.press(event, accelerator ? () => this.#events.acceleratorPressed(window, accelerator) : undefined);
     if (!accelerator && key && this.#hasKeys) this.#events.keyPressed(key);
   }
 

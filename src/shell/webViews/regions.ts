@@ -117,7 +117,7 @@ export class Regions {
     client.on("event", (event) => {
       this.#followFocus(event);
       if (event.type === EVENT.keyPress) this.#keyPressedIn(event);
-      else if (event.type === EVENT.keyRelease) this.#held.release(event.keycode);
+      else if (event.type === EVENT.keyRelease) this.#held.release(event);
       else if (event.type === EVENT.buttonPress) this.#pressed(event.wid, event.time);
       else if (event.type === EVENT.focusIn && GOT_ITSELF.includes(event.detail)) this.#handOn(event.wid);
       else if (event.type === EVENT.mapRequest) client.MapWindow(event.wid);
@@ -269,7 +269,8 @@ export class Regions {
    * The display sends keys of our window to the window inside it at the pointer, which may be the foreign page. So the
    * invisible window is shown above the page until no key is held, and the keys reach our own page.
    */
-  #keyPressedIn({ wid, keycode, buttons, time }: XEvent) {
+  #keyPressedIn(event: XEvent) {
+    const { wid, keycode, buttons, time } = event;
     const region = this.#regions.get(wid);
     if (region && !region.hasKeys) {
       this.#x.RaiseWindow(region.lid);
@@ -277,7 +278,7 @@ export class Regions {
       this.#awaitRelease(region);
     }
     const key = region?.hasKeys ? this.#keys.get(`${keycode} ${heldModifiers(buttons)}`) : undefined;
-    this.#held.press(keycode, region && key && (() => this.#act(region, key)));
+    this.#held.press(event, region && key && (() => this.#act(region, key)));
     // Always necessary, because the whole keyboard may wait for this.
     this.#x.AllowEvents(REPLAY_KEYBOARD, time);
   }
