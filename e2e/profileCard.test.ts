@@ -12,6 +12,7 @@ import { click, doubleClick, movePointer, press } from "./input.ts";
 import { listeningBrowser } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 import { site } from "./webSite.ts";
+import { rowOf } from "./writing.ts";
 
 /** The card closes a second after the pointer has left it. */
 const LEFT_MS = 1200;
@@ -321,4 +322,20 @@ test("a click on a member whose card is already open leaves it open, but their c
   await doubleClick(place);
   await titleOf(page, "周若彤").waitFor();
   expect(await cardOf(page, "周若彤").count()).toBe(0);
+});
+
+test("a card closes before something else asks a question, also when its menu is used quickly", async () => {
+  const { app, page } = await signedIn();
+  await openTeam(page);
+  const faces = [member(page, "周若彤"), listOf(page).getByRole("button", { name: "陈志远" }).last()];
+  for (const face of faces) {
+    await click(await onScreen(face));
+    await page.getByRole("dialog").getByText("@qinghe.example").waitFor();
+    await click(await onScreen(rowOf(page, "午饭去哪吃")), 3);
+    await choose(app, "退出群聊");
+    await page.getByRole("dialog").getByText("确定退出“午饭去哪吃”？").waitFor();
+    expect(await page.getByRole("dialog").count()).toBe(1);
+    await press("Escape");
+    await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
+  }
 });

@@ -4,6 +4,9 @@ import { permissionDialogs } from "../../lib/permission/dialogs.ts";
 import { openDialogs } from "../dialog/dialog.ts";
 import { openQuestions } from "../dialogWindow/dialogBox.ts";
 
+/** So long it takes until a click elsewhere has shown the next card. */
+const CLICKED_ELSEWHERE_MS = 200;
+
 const isAsking = computed(() => openQuestions.value > 0 || openDialogs.size > 0 || permissionDialogs.size > 0);
 const steps = ref(0);
 const isBusy = computed(() => steps.value > 0);
@@ -25,8 +28,11 @@ export function useClosing(close: () => void) {
   let closing: ReturnType<typeof setTimeout> | undefined;
   /** The waiting time in milliseconds, once nothing holds the card. */
   let due: number | undefined;
+  /** Somebody has gone on to something outside the card. */
+  let isLeft = false;
 
   function keep(): void {
+    isLeft = false;
     clearTimeout(closing);
     closing = undefined;
     due = undefined;
@@ -47,6 +53,12 @@ export function useClosing(close: () => void) {
     if (!isHeld.value) wait();
   }
 
+  function leave(): void {
+    if (isAsking.value) return;
+    isLeft = true;
+    closeIn(CLICKED_ELSEWHERE_MS);
+  }
+
   function wait(): void {
     closing ??= setTimeout(() => {
       keep();
@@ -54,7 +66,12 @@ export function useClosing(close: () => void) {
     }, due);
   }
 
-  watch(isAsking, (asking) => asking && keep());
+  watch(isAsking, (asking) => {
+    if (!asking) return;
+    if (isLeft && !isBusy.value)
+      closeIn(0); // what was clicked outside the card asks this
+    else keep();
+  });
   // A menu that opens while the card is closing belongs to something else, so it does not stop that.
   watch(isBusy, () => {
     clearTimeout(closing);
@@ -64,5 +81,5 @@ export function useClosing(close: () => void) {
     if (!isStillHeld && due !== undefined) wait();
   });
   onScopeDispose(keep);
-  return { keep, closeIn };
+  return { keep, closeIn, leave };
 }
