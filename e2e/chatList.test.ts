@@ -15,7 +15,7 @@ import { onScreen } from "./dragTo.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab } from "./frame.ts";
-import { click, drag } from "./input.ts";
+import { click, drag, press } from "./input.ts";
 import { signIn } from "./signIn.ts";
 import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
 
@@ -185,6 +185,18 @@ test("a click opens the pressed row although it moves away, but not if the point
   });
   await lin.page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
   expect(await second.getAttribute("aria-selected")).toBe("true");
+});
+
+test("a click where another chat was clicked just before opens the chat that is there now", async () => {
+  const { page } = await signedIn();
+  const heading = (name: string) => page.getByRole("heading", { level: 1, name });
+  const place = await onScreen(rowOf(page, "陈志远"));
+  await click(place);
+  await heading("陈志远").waitFor();
+  await press("a", "Enter"); // moves the chat up
+  await eventually(async () => expect(await onScreen(rowOf(page, "周若彤"))).toEqual(place));
+  await click(place);
+  await heading("周若彤").waitFor();
 });
 
 test("a click right after the list was scrolled opens the row under the pointer", async () => {

@@ -33,6 +33,9 @@ globalThis.addEventListener?.(
   true,
 );
 
+/** Whether a key was pressed after the event. Two clicks with a key between them are no double click. */
+export const hasPressedSince = ({ timeStamp }: Event): boolean => pressedAt > timeStamp;
+
 /** To be awaited before something takes the keys by itself: the next words of somebody who writes would go there. */
 export async function pauseInWriting(): Promise<void> {
   while (performance.now() - Math.max(pressedAt, lastWordAt()) < PAUSE_MS) {
