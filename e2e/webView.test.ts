@@ -8,7 +8,7 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import type { NewWebWindow, WebFrameMessage } from "../src/bridge/webView.ts";
 import { colourAt, listWindows } from "./desktop.ts";
-import { click, clickHolding, movePointer, press } from "./input.ts";
+import { click, clickHolding, hold, movePointer, press } from "./input.ts";
 import { pieceOf } from "./pieces.ts";
 import { program } from "./programs.ts";
 import { withoutServer } from "./situations.ts";
@@ -142,6 +142,10 @@ test("a page has the focus after a click on it, and the client's own shortcuts w
   const switched = async () => (await told(page)).filter(([event]) => event === "nextTab").length;
   await press("Control+Tab", "Control+Tab");
   await expect.poll(switched).toBe(2);
+  // The next letters are meant for the other tab, so it shows before the key is released.
+  const released = hold("Control+Tab");
+  await expect.poll(switched, { timeout: 800 }).toBeGreaterThan(2);
+  await released;
 });
 
 test("a click inside a page does not take the focus from its field, so that lists of suggestions stay open", async () => {

@@ -48,6 +48,8 @@ const WINDOW_KEYS: Record<string, WindowKey> = {
   F10: "appMenu",
   F6: "textBox",
 };
+/** These lead to where the person types next, maybe before the key is released. */
+const ACT_AT_ONCE: (WindowKey | undefined)[] = ["nextTab", "previousTab", "newChat"];
 
 /** An area of one of our windows that shows the window of a foreign page. */
 export interface Region {
@@ -278,7 +280,10 @@ export class Regions {
       this.#awaitRelease(region);
     }
     const key = region?.hasKeys ? this.#keys.get(`${keycode} ${heldModifiers(buttons)}`) : undefined;
-    this.#held.press(event, region && key && (() => this.#act(region, key)));
+    const act = region && key && (() => this.#act(region, key));
+    const isUrgent = ACT_AT_ONCE.includes(key);
+    this.#held.press(event, isUrgent ? undefined : act);
+    if (isUrgent) act?.();
     // Always necessary, because the whole keyboard may wait for this.
     this.#x.AllowEvents(REPLAY_KEYBOARD, time);
   }
