@@ -358,11 +358,14 @@ test.each([
   },
 );
 
-test("the next call gets a new window while that of the last one still shows how it ended", async () => {
+test("the next call gets a new window, and that of the last one no longer covers it to tell how it ended", async () => {
   const last = windowOf(await open("showVoipWin", { params: { roomId: "7" } }));
+  const hide = vi.spyOn(last, "hide");
   table.message({ window: last, kind: "own" }, "decidesClosing", [true]);
   table.message({ window: last, kind: "own" }, "retireWindow", []);
+  expect(hide).not.toHaveBeenCalled();
   expect(await open("showVoipWin", { params: { roomId: "8" } })).not.toBe(last.id);
+  expect(hide).toHaveBeenCalledOnce();
   sharedObject.voipRoomId = "8";
   last.destroy();
   expect(commands).toEqual([]);

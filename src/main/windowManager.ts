@@ -84,6 +84,8 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   /** Windows that were opened without the focus. */
   const inactiveWindows = new Set<ShellWindow>();
   const retirements = new WeakMap<ShellWindow, () => void>();
+  /** Windows that only tell how something has ended. */
+  const retired = new Map<WindowKind["type"], ShellWindow>();
   let openListener: ((route: WindowRoute, window: ShellWindow) => void) | undefined;
 
   const atClose: Partial<Record<WindowRoute, () => void>> = {
@@ -168,6 +170,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     const closeListeners = [atClose[route], ...waiting, request.onClose].filter((listener) => listener !== undefined);
     const entry: OpenWindow = { postponed: [], closeListeners: new Set(closeListeners) };
     if (!request.isOneOfMany) openWindows.set(type, entry);
+    retired.get(type)?.hide(); // it could cover the new one, and would get its clicks
     if (request.closesWith) closeWith(request.closesWith, entry);
     try {
       const option = { resizable: true, ...usual, ...(await centre(request.size ?? usual)), ...request.option };
@@ -203,7 +206,10 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   }
 
   function follow(type: WindowKind["type"], entry: OpenWindow, window: ShellWindow): void {
-    retirements.set(window, () => hasClosed(type, entry));
+    retirements.set(window, () => {
+      retired.set(type, window);
+      hasClosed(type, entry);
+    });
     window.on("focus", () => window.send("winfocusAction", type));
     window.on("blur", () => {
       window.send("winblurAction", type);
@@ -216,6 +222,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     });
     window.once("closed", () => {
       inactiveWindows.delete(window);
+      if (retired.get(type) === window) retired.delete(type);
       const isLost = decidingWindows.delete(window.id);
       // Normally the page ends the session itself before it closes. If the page has died, it has to be done here.
       if (isLost && type === WindowType.remoteCallingWin) leaveRoom("remoteRoomId");
