@@ -235,6 +235,19 @@ test("text written before a chat has opened goes there, also if the person has g
   }
 });
 
+test("whoever goes from the folder of applications to a chat writes there at once", async () => {
+  const { page } = await signedIn();
+  const folder = page.getByRole("listbox", { name: "应用提醒" });
+  for (const name of ["陈志远", "平台迁移专项组"]) {
+    await rowOf(page, "应用提醒").click();
+    await folder.and(page.locator(":focus")).waitFor();
+    await click(await onScreen(rowOf(page, name)));
+    await press(..."123456789");
+    await isOpen(page, name);
+    await eventually(async () => expect(await textIn(page)).toBe("123456789"));
+  }
+});
+
 test("chats chosen before the first one is open each get what was written for them, also one chosen twice", async () => {
   const { page } = await signedIn();
   await findSlowly(page);

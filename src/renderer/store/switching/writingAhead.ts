@@ -165,8 +165,8 @@ function deposit(opening: Opening): void {
 function holdKeys(opening: Opening): void {
   const { activeElement, body } = document;
   opening.holder = activeElement;
-  // Somebody who moves through the list by keys keeps the focus there.
-  if (activeElement?.matches("[role=listbox]")) return;
+  // Somebody who moves through the list by keys keeps the focus there, unless the list goes as soon as the chat opens.
+  if (activeElement?.matches("[role=listbox]:not([data-goes])")) return;
   standIn ??= makeStandIn({ pressed, pasted, wordEnded: handOver });
   cameFrom = activeElement;
   standIn.holdKeys(topDialog() ?? body);
