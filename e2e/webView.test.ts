@@ -139,13 +139,19 @@ test("a page has the focus after a click on it, and the client's own shortcuts w
   expect(await run(page, "devicePixelRatio")).toBe(scale);
   await press("g");
   await expect.poll(written).toMatch(/d.*g|g.*d/); // the browser has not loaded the page again
-  const switched = async () => (await told(page)).filter(([event]) => event === "nextTab").length;
+  const times = async (key: string) => (await told(page)).filter(([event]) => event === key).length;
   await press("Control+Tab", "Control+Tab");
-  await expect.poll(switched).toBe(2);
-  // The next letters are meant for the other tab, so it shows before the key is released.
-  const released = hold("Control+Tab");
-  await expect.poll(switched, { timeout: 800 }).toBeGreaterThan(2);
-  await released;
+  await expect.poll(() => times("nextTab")).toBe(2);
+  // The next letters are meant for what these keys lead to, so they act before they are released.
+  for (const [keys, key] of [
+    ["Control+Tab", "nextTab"],
+    ["F6", "textBox"],
+  ] as const) {
+    const before = await times(key);
+    const released = hold(keys);
+    await expect.poll(() => times(key), { timeout: 800 }).toBeGreaterThan(before);
+    await released;
+  }
 });
 
 test("a click inside a page does not take the focus from its field, so that lists of suggestions stay open", async () => {

@@ -49,7 +49,7 @@ const WINDOW_KEYS: Record<string, WindowKey> = {
   F6: "textBox",
 };
 /** These lead to where the person types next, maybe before the key is released. */
-const ACT_AT_ONCE: (WindowKey | undefined)[] = ["nextTab", "previousTab", "newChat"];
+const ACT_AT_ONCE: (WindowKey | undefined)[] = ["nextTab", "previousTab", "newChat", "textBox"];
 
 /** An area of one of our windows that shows the window of a foreign page. */
 export interface Region {
