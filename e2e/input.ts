@@ -138,6 +138,20 @@ export async function roll(chord: string): Promise<void> {
   });
 }
 
+/** Keeps the last key down until `act` has resolved, as quick typists do when they press the next one. */
+export async function overlap(chord: string, act: () => Promise<unknown>): Promise<void> {
+  await withDevices(async ({ FakeInput, KeyPress, KeyRelease }, codeOf) => {
+    const codes = chord.split("+").map(codeOf);
+    for (const code of codes) FakeInput(KeyPress, code, 0, 0, 0, 0);
+    for (const code of codes.slice(0, -1)) FakeInput(KeyRelease, code, STEP_MS, 0, 0, 0);
+    try {
+      await act();
+    } finally {
+      FakeInput(KeyRelease, codes.at(-1)!, 0, 0, 0, 0);
+    }
+  });
+}
+
 /** Holds the keys until the display has repeated them several times. */
 export async function hold(chord: string): Promise<void> {
   await withDevices(async ({ FakeInput, KeyPress, KeyRelease }, codeOf) => {

@@ -14,7 +14,7 @@ import { askToClose } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab as entry } from "./frame.ts";
-import { click, doubleClick, press } from "./input.ts";
+import { click, doubleClick, overlap, press } from "./input.ts";
 import { listeningBrowser } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 import { clickIn } from "./tabPages.ts";
@@ -130,6 +130,14 @@ test("there are ten tabs at most, hidden pages keep their state, and the last cl
   await conversations.waitFor();
   await press("Control+Shift+Tab");
   await typeOn("v", apps);
+  const search = page.getByRole("dialog").locator("input:focus");
+  await overlap("Control+n", async () => {
+    await search.waitFor();
+    await press("h");
+  });
+  await expect.poll(() => search.inputValue()).toContain("h");
+  await press("Escape", "Escape");
+  await search.waitFor({ state: "detached" });
   const header = page.getByRole("toolbar", { name: "网页" }).locator("visible=true");
   await click(await middleOf(header), 2); // takes the keys from the page; the first button would move the window
   await header.getByRole("button").last().focus();

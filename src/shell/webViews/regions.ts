@@ -373,6 +373,8 @@ export class Regions {
     this.#x.GetInputFocus((_, found) => {
       // The focus is not taken from other programs.
       if (found?.focus === region.page) this.#x.SetInputFocus(region.ours, TO_PARENT);
+      // One of our own keys may still be held. Until its release the display would give us all others too.
+      this.#x.UngrabKeyboard(NOTHING);
     });
   }
 
