@@ -14,6 +14,8 @@ test.each<[string, string[], number]>([
   ["followed by another key before it is released", ["0 press", "30 other", "50 release"], 1],
   ["followed by another key right after its release", ["0 press", "30 release", "40 other"], 1],
   ["not yet released", ["0 press"], 0],
+  ["gone with its window before its release, and another one pressed later", ["0 press", "2000 other"], 0],
+  ["gone with its window before its release, and pressed again later", ["0 press", "2000 press", "2050 release"], 1],
 ])("a key that is %s", (_, events, times) => {
   vi.useFakeTimers({ now: 0 });
   const act = vi.fn();

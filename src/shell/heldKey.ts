@@ -2,6 +2,8 @@
 const SAME_MOMENT_MS = 10;
 /** The press of a held key is reported this soon after its release. */
 export const REPEATED_WITHIN_MS = 20;
+/** Quick typists press the next key this soon, maybe before the last one is released. */
+const GOES_ON_WITHIN_MS = 500;
 
 interface KeyEvent {
   keycode: number;
@@ -14,31 +16,30 @@ interface KeyEvent {
  * receive the rest of the keystroke.
  */
 export class HeldKey {
-  #held: { keycode: number; act: () => void } | undefined;
-  #releasedAt = Number.POSITIVE_INFINITY;
+  /** `time` is that of its last event. */
+  #held: (KeyEvent & { act: () => void; isReleased: boolean }) | undefined;
   #released: NodeJS.Timeout | undefined;
 
   /** To be called for each key that is pressed, with its action if it has one. */
   press({ keycode, time }: KeyEvent, act?: () => void) {
     clearTimeout(this.#released);
-    const isRepeated = keycode === this.#held?.keycode && time - this.#releasedAt < SAME_MOMENT_MS;
-    this.#releasedAt = Number.POSITIVE_INFINITY;
-    if (isRepeated) return;
-    this.#act(); // quick typists press the next key before the last one is released, or right after it
-    this.#held = act && { keycode, act };
+    const last = this.#held;
+    this.#held = act && { keycode, time, act, isReleased: false };
+    // The release is not reported if the window has gone meanwhile. Then the action must not come much later.
+    if (!last || time - last.time > GOES_ON_WITHIN_MS) return;
+    const isRepeated = keycode === last.keycode && (!last.isReleased || time - last.time < SAME_MOMENT_MS);
+    if (!isRepeated) last.act();
   }
 
   /** The key alone decides, because Ctrl may be released first. */
   release({ keycode, time }: KeyEvent) {
-    if (this.#held?.keycode !== keycode) return;
-    clearTimeout(this.#released);
-    this.#releasedAt = time;
-    this.#released = setTimeout(() => this.#act(), REPEATED_WITHIN_MS);
-  }
-
-  #act() {
     const held = this.#held;
-    this.#held = undefined;
-    held?.act();
+    if (held?.keycode !== keycode) return;
+    clearTimeout(this.#released);
+    Object.assign(held, { time, isReleased: true });
+    this.#released = setTimeout(() => {
+      this.#held = undefined;
+      held.act();
+    }, REPEATED_WITHIN_MS);
   }
 }
