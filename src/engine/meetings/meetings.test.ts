@@ -84,7 +84,7 @@ test("all members get each change when a meeting is booked, answered, changed an
   const [before, beforeOfChen] = [await unreadOf(lin), await unreadOf(chen)];
   const id = await book();
   await vi.waitFor(() => expect(cardsOf(chen, id)).toMatchObject([{ theme: "周会", meetingAppoingType: 1 }]));
-  expect(chen.heard("meeting/update")).toContainEqual({ meetingIdList: [id] });
+  await vi.waitFor(() => expect(chen.heard("meeting/update")).toContainEqual({ meetingIdList: [id] }));
 
   const answered = await chen.ask("meeting/operateAppointmentStatus", {
     status: MemberStatus.Accept,
