@@ -18,6 +18,7 @@ import { choose, tab } from "./frame.ts";
 import { click, drag, press } from "./input.ts";
 import { signIn } from "./signIn.ts";
 import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
+import { rowOf as chatWith } from "./writing.ts";
 
 const OUTSIDERS = ["20000055", "20000056"] as UserId[];
 
@@ -190,11 +191,11 @@ test("a click opens the pressed row although it moves away, but not if the point
 test("a click where another chat was clicked just before opens the chat that is there now", async () => {
   const { page } = await signedIn();
   const heading = (name: string) => page.getByRole("heading", { level: 1, name });
-  const place = await onScreen(rowOf(page, "陈志远"));
+  const place = await onScreen(chatWith(page, "陈志远"));
   await click(place);
   await heading("陈志远").waitFor();
   await press("a", "Enter"); // moves the chat up
-  await eventually(async () => expect(await onScreen(rowOf(page, "周若彤"))).toEqual(place));
+  await eventually(async () => expect(await onScreen(chatWith(page, "周若彤"))).toEqual(place));
   await click(place);
   await heading("周若彤").waitFor();
 });
