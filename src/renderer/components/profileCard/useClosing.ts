@@ -4,7 +4,7 @@ import { permissionDialogs } from "../../lib/permission/dialogs.ts";
 import { openDialogs } from "../dialog/dialog.ts";
 import { openQuestions } from "../dialogWindow/dialogBox.ts";
 
-/** So long it takes until a click elsewhere has shown the next card. */
+/** A click outside the card may show somebody else's card instead, which takes this long at most. */
 const CLICKED_ELSEWHERE_MS = 200;
 
 const isAsking = computed(() => openQuestions.value > 0 || openDialogs.size > 0 || permissionDialogs.size > 0);
@@ -68,9 +68,10 @@ export function useClosing(close: () => void) {
 
   watch(isAsking, (asking) => {
     if (!asking) return;
-    if (isLeft && !isBusy.value)
-      closeIn(0); // what was clicked outside the card asks this
-    else keep();
+    // After a click outside the card, the question comes from what was clicked there.
+    const isFromElsewhere = isLeft && !isBusy.value;
+    keep();
+    if (isFromElsewhere) close();
   });
   // A menu that opens while the card is closing belongs to something else, so it does not stop that.
   watch(isBusy, () => {
