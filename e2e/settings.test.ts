@@ -260,6 +260,7 @@ test("a password is changed only if all fields are right", async () => {
   await dialog.getByRole("heading").click();
   await settings.keyboard.press("Enter"); // presses nothing
   await attempt([PASSWORD, "short", "short"], "密码须为8-16位，同时包含数字和字母", chosen!);
+  await attempt([PASSWORD, PASSWORD, PASSWORD], "新密码不能与旧密码相同", chosen!);
   await attempt(["wrong1234", "newpass123", "newpass123"], "旧密码不正确，请重新输入", before!);
   await ask(page, "debug/disturb", { command: "profile/changePassword", code: 4, times: 1 });
   await attempt([PASSWORD, "newpass123", "newpass123"], "网络不可用，请稍后再试", before!);

@@ -184,14 +184,19 @@ test("each outcome of the sign-in leads to its page, and back", async () => {
 test("a required new password leads on to the main window", async () => {
   const { page } = await atSignIn();
   await signIn(page, "newcomer");
-  await page.getByLabel("请输入新密码").fill("short");
-  await page.getByLabel("请再次输入新密码").fill("short");
-  await page.keyboard.press("Enter");
-  await page.getByRole("alert").getByText("密码须为8-16位").waitFor();
-  await eventually(async () => {
-    await page.keyboard.press("x"); // replaces the refused one
-    expect(await page.getByLabel("请输入新密码").inputValue()).toMatch(/^x+$/);
-  });
+  for (const [unfit, problem] of [
+    ["short", "密码须为8-16位"],
+    [PASSWORD, "新密码不能与旧密码相同"],
+  ] as const) {
+    await page.getByLabel("请输入新密码").fill(unfit);
+    await page.getByLabel("请再次输入新密码").fill(unfit);
+    await page.keyboard.press("Enter");
+    await page.getByRole("alert").getByText(problem).waitFor();
+    await eventually(async () => {
+      await page.keyboard.press("x"); // replaces the refused one
+      expect(await page.getByLabel("请输入新密码").inputValue()).toMatch(/^x+$/);
+    });
+  }
   await page.getByLabel("请输入新密码").fill("qinghe456");
   await page.getByLabel("请再次输入新密码").fill("qinghe457");
   await page.keyboard.press("Enter");

@@ -15,5 +15,8 @@ export const Obstacle = {
   newDevice: 150,
 } as const;
 
+/** A new password is refused because it is the old one. */
+export const SAME_PASSWORD = 132;
+
 /** State of a request to sign in on a new device. */
 export const ApplicationState = { open: 0, approved: 1, refused: 2, expired: 4 } as const;

@@ -1,5 +1,6 @@
 import type { UserId } from "../../bridge/ids.ts";
 import { halfWidth } from "../../common/caseless.ts";
+import { SAME_PASSWORD } from "../../common/codes/signIn.ts";
 import { LogoutPushCode } from "../../common/codes/user.ts";
 import { PASSWORD_LENGTH } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
@@ -8,9 +9,9 @@ import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Organisation } from "../data/organisation.ts";
 import { steadyClock } from "../timekeeping.ts";
+import { endSessions } from "./endSessions.ts";
 import { fitsRule, hashPassword, isPassword } from "./passwords.ts";
 import { policy } from "./policies.ts";
-import { endSessions } from "./session.ts";
 
 export interface Account {
   userId: UserId;
@@ -127,7 +128,7 @@ export async function setPassword(
 ): Promise<string> {
   refuseUnfit(organisation, password);
   const { password: old } = accountOf(organisation, userId);
-  if (await isPassword(password, old)) throw new Refusal(FAILED, i18n.t("新密码不能与旧密码相同"));
+  if (await isPassword(password, old)) throw new Refusal(SAME_PASSWORD, i18n.t("新密码不能与旧密码相同"));
   const stored = await hashPassword(password);
   organisation.commit((change) => {
     change.run`

@@ -12,6 +12,7 @@ import type { Change } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
 import { loadInitialData } from "../initialData.ts";
 import type { SentCode } from "./codes.ts";
+import { endSessions } from "./endSessions.ts";
 import { forget, recall, remember } from "./facts.ts";
 import { configurationNews } from "./news.ts";
 import { endRequest, type PhoneRequest } from "./phone.ts";
@@ -111,16 +112,6 @@ function becomeMember(change: Change, userId: UserId): void {
   const departments = change.rows<{ id: DepartmentId }>`SELECT department AS id FROM members WHERE person = ${userId}`;
   change.announce("peopleChanged", { userIds: [userId] });
   change.announce("directoryChanged", { departmentIds: departments.map(({ id }) => id) });
-}
-
-/** Ends the session of an account, on whichever computer it is. */
-export function endSessions(change: Change, userId: UserId, reason: LogoutPushCode): void {
-  const open = change.row<{ token: string }>`DELETE FROM sessions WHERE person = ${userId} RETURNING token`;
-  if (!open) return;
-  leaveAll(change, userId);
-  // If the person has signed in on another computer, they stay online.
-  if (reason !== LogoutPushCode.OUT_BY_PC) setPresence(change, userId, PresenceCode.offline);
-  change.announce("sessionEnded", { fingerprint: open.token, reason });
 }
 
 /** The person who can continue their last session without a password. Undefined if it was ended from another place. */

@@ -6,7 +6,7 @@ import type { NativeResult } from "../../../bridge/native.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import type { LoginCorpRecord, LoginResult } from "../../../bridge/signIn.ts";
 import { UNREACHABLE } from "../../../common/codes/serverError.ts";
-import { Obstacle } from "../../../common/codes/signIn.ts";
+import { Obstacle, SAME_PASSWORD } from "../../../common/codes/signIn.ts";
 import { dialogBox } from "../../components/dialogWindow/dialogBox.ts";
 import { passwordRules } from "../../lib/passwordRules.ts";
 import { reasonOf } from "../../lib/reasonOf.ts";
@@ -109,7 +109,6 @@ export function useModify() {
       page.errMsg = reasonOf(format, t("密码格式不正确"));
       return;
     }
-    page.wrongField = "oldPassword";
     if (!isUnlockReset && page.corp?.userId) await loginCorp(page.corp, oldPassword, newPassword);
     else await changePassword(oldPassword, newPassword);
   }
@@ -180,6 +179,7 @@ export function useModify() {
         loginUserId = data.loginUserId ?? loginUserId;
         return showBinding(data);
       default:
+        page.wrongField = code === SAME_PASSWORD ? "newPassword" : "oldPassword";
         page.errMsg = reasonOf(result, failure);
     }
   }
