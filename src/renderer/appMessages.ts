@@ -53,12 +53,7 @@ export function hearAppMessages(): void {
     if (id) ipcSendMsgByWinId(id, "forceClose");
   });
   ipcOn("actOnPerson", (action, person, origin) => onceLoaded(() => actOnPerson(action, person, origin)));
-  onSessionOver(() =>
-    onceLoaded(() => {
-      useMessage().clearCurrUserAllStoreCache();
-      useCabora().RESET_CABORA_STATE();
-    }),
-  );
+  onSessionOver(() => onceLoaded(() => useMessage().clearCurrUserAllStoreCache()));
   showForOthers();
   answerWindows("showAuthDialog", authorise);
   answerWindows("showContactAddDialog", writeRequest);

@@ -1,6 +1,6 @@
 import { ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
-import { pageHash } from "../../common/windowConfig.ts";
 import { error } from "../lib/log.ts";
+import { isPooled } from "../lib/windowAddress.ts";
 import { saveState, serveHandOver, takeOverState } from "./handOver.ts";
 import { pinia, type RootState, replaceState, rootState, writeState } from "./rootState.ts";
 
@@ -22,7 +22,7 @@ export async function openStore(): Promise<void> {
   const kept = sessionStorage.getItem(STATE_BEFORE_RELOAD);
   sessionStorage.removeItem(STATE_BEFORE_RELOAD);
   // A window in reserve may be opened later for another person, or for nobody: it only loads the records ahead.
-  const isInReserve = !kept && location.hash === pageHash.pooled;
+  const isInReserve = !kept && isPooled();
   await load(async () => {
     await takeOverState({ onlyConversations: isInReserve });
     if (kept) restoreState(kept);

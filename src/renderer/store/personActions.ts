@@ -3,11 +3,11 @@ import { ipcInvokeCurrentWindow, ipcSend } from "../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../bridge/people.ts";
 import type { CardOrigin, PersonAction } from "../../bridge/profileCard.ts";
 import { ContactSource, ExternalOperateType, UserProfileFromType } from "../../common/codes/user.ts";
-import { pageHash } from "../../common/windowConfig.ts";
 import { Event } from "../lib/event.ts";
 import type { CheckParams } from "../lib/permission/checker.ts";
 import { ACTION } from "../lib/permission/constant.ts";
 import { canOpenChatWith } from "../lib/permission/visiting.ts";
+import { isPooled } from "../lib/windowAddress.ts";
 import { externalContactTool } from "./externalContactTool.ts";
 import { useUser } from "./modules/User.ts";
 import { asPartOf, leadToChat } from "./switching/writingAhead.ts";
@@ -24,11 +24,11 @@ export function actOnPerson(action: PersonAction, person: UserRecord, origin: Ca
 }
 
 async function write(person: UserRecord): Promise<void> {
-  if (isMainWindow()) {
+  if (isPooled()) {
+    if (await canOpenChatWith(person)) showChatWith(person.userId);
+  } else {
     ipcInvokeCurrentWindow("focus"); // the card may have been in a window of its own
     visit(person);
-  } else if (await canOpenChatWith(person)) {
-    showChatWith(person.userId);
   }
 }
 
@@ -49,11 +49,9 @@ export function visit(person: UserRecord): Promise<boolean> {
  * at once would still go to the chat before.
  */
 export function showChatWith(userId: UserId): void {
-  if (isMainWindow()) Event.$emit("showFound", { userId });
-  else ipcSend("newConversitionByUserCard", [userId, useUser().currUserInfo.userId!]);
+  if (isPooled()) ipcSend("newConversitionByUserCard", [userId, useUser().currUserInfo.userId!]);
+  else Event.$emit("showFound", { userId });
 }
-
-const isMainWindow = () => location.hash !== pageHash.pooled;
 
 function add(person: UserRecord, origin: CardOrigin): void {
   const { userId, MVOpenId: openId, corpanyId, corpany } = person;

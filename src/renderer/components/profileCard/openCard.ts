@@ -2,10 +2,11 @@ import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import type { CardHints, ProfileCard } from "../../../bridge/profileCard.ts";
 import { UserProfileFromType, UserType } from "../../../common/codes/user.ts";
-import { pageHash, profileShowMode } from "../../../common/windowConfig.ts";
+import { profileShowMode } from "../../../common/windowConfig.ts";
 import { isExternalConv, isGroupConversation } from "../../lib/conversation/rules.ts";
 import { inConversation } from "../../lib/conversation/userNames.ts";
 import { Event } from "../../lib/event.ts";
+import { isPooled } from "../../lib/windowAddress.ts";
 import { windowProfileManager } from "../../store/windowProfileManager.ts";
 
 interface Origin extends Omit<ProfileCard, "userInfo" | "event" | "fromConversationId">, CardHints {
@@ -28,7 +29,7 @@ export function openCard(
     fromConversationId: conversation?.conversationId,
     ...place,
   };
-  if (location.hash === pageHash.pooled) windowProfileManager.sendShowProfileEvent(userInfo, { ...card, event });
+  if (isPooled()) windowProfileManager.sendShowProfileEvent(userInfo, { ...card, event });
   else Event.$emit("showProfileWin", { params: { ...card, userInfo }, event });
 }
 

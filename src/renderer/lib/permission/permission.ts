@@ -38,7 +38,7 @@ export const $permission = {
     callback(await check(params, await readCloud()));
   },
 
-  /** For tests. Usually a page belongs to one session. */
+  /** For windows that outlast the session. */
   resetData(): void {
     cloud = undefined;
   },

@@ -10,6 +10,7 @@ import { conversation_cache } from "../../lib/conversationCache.ts";
 import { fileCache } from "../../lib/fileCache.ts";
 import { message_cache } from "../../lib/messageAccess/messageCache.ts";
 import { userPool } from "../../lib/userPool.ts";
+import { useCabora } from "./Cabora.ts";
 import { useContact } from "./Contact.ts";
 import { useMessage } from "./Message.ts";
 import { useUser } from "./User.ts";
@@ -25,6 +26,7 @@ test("a window that outlasts the session keeps nothing of its person", () => {
   useContact().SET_APPLY_USERS([{ userId: ann.userId, user: ann } as ExternalApplyRecord]);
   useWorkbench().SET_CORPAPPINFOMAP({ corpAppInfo: { appId: 5, name: "Ann", menu: [] } as unknown as WorkbenchApp });
   useWorkbench().UPDATE_ICON_MAP({ iconUrl: "Ann", iconRealUrl: "Ann" });
+  useCabora().SET_CUSTOM_NAME({ caboraName: "Ann" });
   useMessage().conversations = [{ conversationId: "Ann" } as unknown as TemplateConversation];
   conversation_cache.setConv({ conversationId: "Ann" } as unknown as ConversationRecord);
   message_cache.setMessage({ conversationId: "Ann", messageId: "1" } as unknown as PageMessage);

@@ -9,7 +9,9 @@ import { forgetDecodedPictures } from "../../../lib/decodedPictures.ts";
 import { fileCache } from "../../../lib/fileCache.ts";
 import { clearForwardMsgsBriefFromCache } from "../../../lib/messageAccess/briefs.ts";
 import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
+import { $permission } from "../../../lib/permission/permission.ts";
 import { userPool } from "../../../lib/userPool.ts";
+import { useCabora } from "../Cabora.ts";
 import { useContact } from "../Contact.ts";
 import { useUser } from "../User.ts";
 import { useWorkbench } from "../Workbench.ts";
@@ -53,9 +55,11 @@ export function sessionActions(state: MessageState, pushes: PushOrder, forgetTra
    */
   function clearCurrUserAllStoreCache(): void {
     LOGOUT();
+    $permission.resetData();
     useUser().RESET_USER_STATE();
     useWorkbench().RESET_WORKBENCH_STATE();
     useContact().removeAllContactStoreCache();
+    useCabora().RESET_CABORA_STATE();
   }
 
   async function fetchAllNewApps(): Promise<void> {
