@@ -7,6 +7,7 @@ import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { type App, organisationIn } from "./app.ts";
 import { CHEN } from "./chatting.ts";
 import { hasKeys, pageOf } from "./childWindows.ts";
+import { titlesByHeight } from "./desktop.ts";
 import { onScreen } from "./dragTo.ts";
 import { callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -283,4 +284,26 @@ test.each<[string, string, Use]>([
   await eventually(async () => expect(await box.evaluate((box) => box.matches(":focus"))).toBe(true));
   await press(..." how are you");
   await eventually(async () => expect(await textIn(page)).toBe("first how are you"));
+});
+
+test.each([
+  ["收藏", "收藏"],
+  ["更多", "设置"],
+])("whoever goes back to write before a window is there keeps the keys: %s, %s", async (button, title) => {
+  const { app, page } = await signedIn();
+  await open(page, "陈志远");
+  const box = await onScreen(boxOf(page));
+  await click(await onScreen(page.getByRole("navigation").getByRole("button", { name: button, exact: true })));
+  if (title !== button) await choose(app, title);
+  await click(box);
+  const words = "a new window comes meanwhile".repeat(2);
+  await press(...words.replaceAll(" ", ""));
+  expect(await textIn(page)).toBe(words.replaceAll(" ", ""));
+  expect((await titlesByHeight()).at(-1)).toBe("Kelvo");
+  expect(await titlesByHeight()).toContain(title);
+
+  // Whoever waits for it gets the keys with it.
+  await click(await onScreen(page.getByRole("navigation").getByRole("button", { name: button, exact: true })));
+  if (title !== button) await choose(app, title);
+  await hasKeys(await pageOf(app, title));
 });

@@ -48,6 +48,8 @@ export interface HostMessages
   hasUnsaved: [hasUnsaved: boolean];
   /** Whether something goes on that the person has begun. Quitting waits for its end, but not for long. */
   isFinishing: [isFinishing: boolean];
+  /** Answers "askWriting". */
+  isWriting: [question: number, isWriting: boolean];
   /** The window only shows a result now. The next request for a window of its kind opens a new one. */
   retireWindow: [];
   /** The main window's page can now follow links of the app scheme, until the person signs out. */

@@ -70,6 +70,11 @@ export interface WindowMessages
   /** Opens the address in a tab of the workbench. */
   openBlankNewUrlInWorkBench: [url: string];
 
+  /**
+   * Something opens that was asked for so long ago, in milliseconds: the page tells by "isWriting" whether somebody writes
+   * in it by now.
+   */
+  askWriting: [question: number, since: number];
   /** What somebody has typed in another window for the field of this one. */
   typedAhead: [typed: TypedAhead];
   /** A text that another window has for the person. */

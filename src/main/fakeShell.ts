@@ -81,6 +81,7 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
       [isVisible, isMinimized] = [true, false];
     },
     showInactive: () => window.show?.(),
+    showBehind: () => window.show?.(),
     moveTop() {},
     belongTo() {},
     standAbove() {},

@@ -8,6 +8,7 @@ import { i18n } from "../common/translator.ts";
 import { pageHash } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import { collectPushes } from "./broadcast.ts";
+import type { followGoingOn } from "./goingOn.ts";
 import { tellWhetherLarge } from "./largeWindow.ts";
 import type { MultiDisplayTool } from "./multiDisplayTool.ts";
 import type { RequestTable } from "./requestTable.ts";
@@ -60,12 +61,13 @@ interface Surroundings {
   displays: MultiDisplayTool;
   log(text: string): void;
   keepsReserve: boolean;
+  noteRequest: ReturnType<typeof followGoingOn>;
 }
 
 export type LogicWindowFactory = ReturnType<typeof createLogicWindowFactory>;
 
 /** Prepares windows with a loaded page, so that they open at once. Each is used once. */
-export function createLogicWindowFactory({ shell, table, displays, log, keepsReserve }: Surroundings) {
+export function createLogicWindowFactory({ shell, table, displays, log, keepsReserve, noteRequest }: Surroundings) {
   const pooled = new Map<WindowId, PooledWindow>();
   const waiting: PooledWindow[] = [];
   let lastHandOver = 0;
@@ -186,6 +188,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
   ): Promise<ShellWindow> {
     const main = sharedObject.mainWindow;
     if (!main) throw new Error("There is no main window to take the state from");
+    const hasGoneOn = noteRequest();
     const tellMissed = collectPushes();
     const [entry, hasNewState] = await Promise.all([takeWindow(), requestStateSnapshot(main)]).catch((error) => {
       tellMissed();
@@ -202,9 +205,10 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     // The state is older than the pushes that follow, so the page has to load its conversations again.
     if (!hasNewState) window.send(PUSH_CHANNEL, { eventName: "conversation/reload", eventData: {} });
     const paintedWithin = showing === "inactive" ? UNASKED_PAINTED_WITHIN_MS : PAINTED_WITHIN_MS;
-    Promise.race([entry.painted.promise, sleep(paintedWithin)]).then(() => {
+    Promise.race([entry.painted.promise, sleep(paintedWithin)]).then(async () => {
+      const how = showing === "active" && (await hasGoneOn()) ? "behind" : showing;
       log(`[logicWindow] url show ${shows.component}`);
-      if (!window.isDestroyed()) show(window, showing);
+      if (!window.isDestroyed()) show(window, how);
       tellMissed(window);
     });
     Promise.race([entry.painted.promise, sleep(CREATED_WITHIN_MS)])
@@ -236,9 +240,10 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
   };
 }
 
-function show(window: ShellWindow, showing: Showing): void {
-  if (showing === "active") window.show();
-  if (showing === "inactive") window.showInactive();
+function show(window: ShellWindow, how: Showing | "behind"): void {
+  if (how === "active") window.show();
+  if (how === "behind") window.showBehind();
+  if (how === "inactive") window.showInactive();
 }
 
 /** Removes the item and answers whether it was in the list. */

@@ -6,6 +6,7 @@ import { serveAuthorisations } from "./authorisation.ts";
 import { createBrowserWindows } from "./browserWindows.ts";
 import { runCallSpec, unwrapIpcFunctions } from "./callSpec.ts";
 import { serveDialogWindow } from "./dialogWindow.ts";
+import { followGoingOn } from "./goingOn.ts";
 import { createLogicWindowFactory } from "./logicWindowFactory.ts";
 import { createMultiDisplayTool } from "./multiDisplayTool.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
@@ -40,7 +41,8 @@ export type Windows = ReturnType<typeof serveWindows>;
 export function serveWindows({ shell, table, bridge, settings, keepsReserve, chooseByKeys }: Surroundings) {
   const log = bridge.writeMainLog;
   const displays = createMultiDisplayTool(shell);
-  const factory = createLogicWindowFactory({ shell, table, displays, log, keepsReserve });
+  const noteRequest = followGoingOn(shell, table);
+  const factory = createLogicWindowFactory({ shell, table, displays, log, keepsReserve, noteRequest });
   const manager = createWindowManager({ shell, factory, displays, bridge });
   const cards = createProfileWindowManager(manager, displays);
   const browsers = createBrowserWindows({ shell, manager, settings });

@@ -4,6 +4,7 @@ import type { AnyPush } from "../bridge/native.ts";
 import { ipcOn, ipcSend, ipcSendMsgByWinId } from "../bridge/pageHelpers.ts";
 import { showForOthers } from "./components/dialog/dialog.ts";
 import { toast } from "./lib/appHelper.ts";
+import { isWriting } from "./lib/askedNow.ts";
 import { answerWindows } from "./lib/askingWindows.ts";
 import { openHelp } from "./lib/help.ts";
 import { openOtherMsg, quickLook } from "./lib/messageAccess/opening.ts";
@@ -44,6 +45,7 @@ export function hearAppMessages(): void {
   });
   for (const touch of ["pointerdown", "keydown", "wheel"])
     addEventListener(touch, isBack, { capture: true, passive: true });
+  ipcOn("askWriting", (question, since) => ipcSend("isWriting", question, isWriting(since)));
   ipcOn("openOtherMsg", openOtherMsg);
   ipcOn("quickLook", quickLook);
   ipcOn("showToast", toast);

@@ -84,6 +84,10 @@ export class AppWindow implements ShellWindow {
     if (!this.#visible) this.#show("inactive");
   }
 
+  showBehind() {
+    if (!this.#visible) this.#show("behind");
+  }
+
   showMinimized() {
     if (!this.#visible) this.#show("minimized");
   }

@@ -71,6 +71,8 @@ export interface ShellWindow extends PageWindow {
   isResponding(withinMs: number): Promise<boolean>;
   getPosition(): number[];
 
+  /** Shows the window below the one that has the focus, which keeps it. Does nothing if the window is visible. */
+  showBehind(): void;
   /** Shows the window in the task bar only. Does nothing if the window is visible. */
   showMinimized(): void;
   restore(): void;

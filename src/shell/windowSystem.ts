@@ -38,8 +38,8 @@ export interface WindowSystemEvents {
   frontAsked?(window: XWindow): void;
 }
 
-/** With the focus, without it, or only in the task bar. */
-export type Showing = "active" | "inactive" | "minimized";
+/** With the focus, without it, also below the window that has it, or only in the task bar. */
+export type Showing = "active" | "inactive" | "behind" | "minimized";
 
 interface OwnWindow {
   state: WindowState;
@@ -219,8 +219,16 @@ export class WindowSystem {
       for (const [other, { owner, shown }] of this.#windows)
         if (owner === window && shown) this.#nameOwner(other, owner);
       if (how === "active") this.focus(window);
+      if (how === "behind") await this.#putBehind(window);
       if (how === "minimized") this.minimize(window); // mutter ignores the state with which a window appears
     });
+  }
+
+  async #putBehind(window: XWindow) {
+    const [active = 0] = await readNumbers(this.#x, this.#root, this.#atoms._NET_ACTIVE_WINDOW);
+    const [fromPerson, below] = [2, 1];
+    const order = [fromPerson, active, below];
+    if (active) this.#x.SendClientMessage(this.#root, window, this.#atoms._NET_RESTACK_WINDOW, 32, order);
   }
 
   standAbove(window: XWindow, owner: XWindow) {

@@ -1,12 +1,18 @@
 import type { AskedDialog, DialogOptions } from "../../bridge/dialog.ts";
 import { isForInputMethod } from "./keyboard.ts";
+import { isWindowAwaited } from "./typingAhead.ts";
 
 const TEXT = "input:not([type=checkbox], [type=radio]), textarea, [contenteditable]";
 const MODIFIERS = new Set(["Shift", "CapsLock", "AltGraph"]);
 const EDITING = new Set(["Backspace", "Delete", "ArrowLeft", "ArrowRight", "Home", "End"]);
 
+/** Longer than the pause between two words. */
+const PAUSE_MS = 500;
+
 /** Whether the last thing that somebody has done in this window was to write or correct a text. */
 let hasJustWritten = false;
+/** When they have last pressed a key of a text, or clicked. */
+let pressedAt = Number.NEGATIVE_INFINITY;
 globalThis.addEventListener?.(
   "keydown",
   (event) => {
@@ -17,6 +23,14 @@ globalThis.addEventListener?.(
     // In the text box Enter ends a message or a line, and the next one follows.
     const goesOn = isLetter || EDITING.has(key) || (key === "Enter" && field?.matches("[contenteditable]") === true);
     hasJustWritten = goesOn && field !== null;
+    if (hasJustWritten) pressedAt = event.timeStamp;
+  },
+  true,
+);
+globalThis.addEventListener?.(
+  "mousedown",
+  ({ detail, timeStamp }) => {
+    if (detail < 2) pressedAt = timeStamp; // the second click of a double click is meant for the same as the first
   },
   true,
 );
@@ -37,3 +51,12 @@ for (const type of ["pointerdown", "drop"]) {
 export const askedNow = <Options extends object>(
   options: Options & Pick<DialogOptions, "isExpected">,
 ): Options & Pick<AskedDialog, "isExpected"> => ({ ...options, isExpected: options.isExpected ?? !hasJustWritten });
+
+/**
+ * For what opens `since` milliseconds after it was asked for: whether the next key is not meant for it, but for a text in
+ * this window. What leads to it may have taken a moment before it was asked for, and somebody who writes pauses.
+ */
+export function isWriting(since: number): boolean {
+  if (isWindowAwaited() || !document.activeElement?.matches(TEXT)) return false;
+  return performance.now() - pressedAt < since + (hasJustWritten ? PAUSE_MS : 0);
+}

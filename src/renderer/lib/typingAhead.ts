@@ -21,6 +21,8 @@ const ACTING_KEYS = new Set(["Enter", "Escape", "Tab", "ArrowUp", "ArrowDown"]);
 const TEXT_FIELDS = "input:not([type=checkbox], [type=radio], [tabindex='-1']), textarea";
 
 interface Awaited {
+  /** Whether the field is in another window. */
+  isInWindow?: boolean;
   /** Calls of `leadToField` that are still at work. */
   running: number;
   /** In their order: texts, and the keys between them. */
@@ -39,6 +41,9 @@ let standIn: StandIn | undefined;
 /** Whether somebody is typing for a field that is on its way. No other field should take the focus then. */
 export const isFieldAwaited = computed(() => awaited.value !== undefined);
 
+/** Whether somebody is typing for another window that is on its way. */
+export const isWindowAwaited = (): boolean => awaited.value?.isInWindow === true;
+
 export const hasTypedAhead = (): boolean =>
   awaited.value !== undefined && (awaited.value.typed.length > 0 || standIn?.field.value !== "");
 
@@ -47,9 +52,10 @@ export const hasTypedAhead = (): boolean =>
  * about to be drawn. If not, what was typed for it is dropped, and the focus returns to where it was. Several steps on
  * the way to the same field can each be a call.
  */
-export async function leadToField<Answer>(open: () => Promise<Answer>): Promise<Answer> {
+export async function leadToField<Answer>(open: () => Promise<Answer>, isInWindow = false): Promise<Answer> {
   awaited.value ??= holdKeys();
   const own = awaited.value;
+  own.isInWindow = isInWindow;
   own.running += 1;
   let answer: Answer | undefined;
   try {
@@ -78,7 +84,7 @@ export async function leadToWindow(opening: Promise<WindowId | undefined>): Prom
     );
     if (typed.some(Boolean)) ipcSendMsgByWinId(id, "typedAhead", typed);
     end(awaited.value);
-  });
+  }, true);
 }
 
 async function hasKeys(window: WindowId): Promise<void> {
