@@ -14,6 +14,7 @@ import { openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
+import { press } from "./input.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 import { compose } from "./writing.ts";
 
@@ -64,6 +65,21 @@ test("the search words of the main window are used in the message manager, also 
   await rows(page).getByText("在这里").click();
   await messages(page).filter({ hasText: "暗号二在这里" }).locator("mark, .search_key_tag").waitFor();
   expect(await page.title()).toBe("消息管理器");
+});
+
+test("while another window has the keys, the suggestions stay: the next click meets what can be seen", async () => {
+  const { app, page: main } = await signedIn();
+  const page = await openHistory(app);
+  // The test library makes pages believe that they always have the focus, so this is turned off.
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Emulation.setFocusEmulationEnabled", { enabled: false });
+  const offered = page.getByRole("option", { name: "文件名：lin" });
+  await press(..."lin");
+  await offered.waitFor();
+  await main.evaluate(() => ipcInvoke("invoke_main_window", "focus"));
+  await page.waitForFunction(() => !document.hasFocus());
+  expect(await offered.isVisible()).toBe(true);
+  await app.quit();
 });
 
 test("the search uses exactly the conditions that are shown as tags", async () => {

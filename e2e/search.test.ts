@@ -1,10 +1,14 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { field, messages, openChat, TOGETHER } from "./chatting.ts";
+import { hasKeys, pageOf } from "./childWindows.ts";
+import { onScreen } from "./dragTo.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { tab } from "./frame.ts";
+import { click, press } from "./input.ts";
 import { signedIn } from "./situations.ts";
-import { compose } from "./writing.ts";
+import { compose, rowOf, textIn } from "./writing.ts";
 
 const SEARCH = "conversation/searchUserAndConver";
 
@@ -253,4 +257,77 @@ test("whoever goes from the card of a found person to the text box sees the chat
   await page.getByRole("dialog", { name: "陈志远" }).getByText("chenzhiyuan@qinghe.example").waitFor();
   await field(page).click({ position: { x: 300, y: 10 } });
   await results(page).waitFor({ state: "hidden" });
+});
+
+const clicked = async (piece: Locator) => click(await onScreen(piece));
+/** Goes from the search field to the directory and back. */
+async function lookElsewhere(page: Page): Promise<void> {
+  await clicked(tab(page, "通讯录"));
+  await field(page).waitFor({ state: "hidden" });
+  await clicked(tab(page, "消息"));
+  await field(page).waitFor();
+  await hasFocus(searchField(page));
+}
+
+test("after a search the next click on a chat opens it, whatever lay over the chats or took their place meanwhile", async () => {
+  const { app, page } = await signedIn();
+  // The test library makes pages believe that they always have the focus, so this is turned off.
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Emulation.setFocusEmulationEnabled", { enabled: false });
+  const opensByClick = async (name: string) => {
+    await clicked(rowOf(page, name));
+    await isOpen(page, name);
+    await hasFocus(field(page));
+  };
+  await openChat(page, TOGETHER);
+  await hasFocus(field(page));
+
+  await press("Control+f", ..."lin");
+  await clicked(results(page).getByRole("option", { name: "查看相关聊天记录" }));
+  const manager = await pageOf(app, "消息管理器");
+  await hasKeys(manager);
+  const aside = await page.evaluate((): [number, number] => [screenX + outerWidth / 2, screenY]);
+  await manager.evaluate((at) => ipcInvoke("invoke_current_window", { setPosition: at }), aside);
+  await eventually(async () => expect(await manager.evaluate(() => screenX)).toBe(aside[0]));
+  await opensByClick("平台迁移专项组");
+  await press(..."hi");
+  await eventually(async () => expect(await textIn(page)).toBe("hi"));
+
+  await press("Control+f");
+  await results(page).waitFor();
+  await lookElsewhere(page);
+  await opensByClick("午饭去哪吃");
+
+  await clicked(page.getByRole("button", { name: "发起群聊" }));
+  await page.getByRole("dialog").getByRole("button", { name: "取消" }).waitFor();
+  await press("Escape");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await opensByClick("平台迁移专项组");
+  await app.quit();
+});
+
+test("whoever turns to the search field again finds the earlier results", async () => {
+  const { page } = await signedIn();
+  await openChat(page, TOGETHER);
+  await hasFocus(field(page));
+  await press("Control+f", ..."lin");
+  const ways: (() => Promise<void>)[] = [
+    () => press("ArrowDown"),
+    () => press("Enter"),
+    () => press("g"),
+    () => press("Control+f"),
+    () => press("Alt+s"),
+    () => press("Tab", "Shift+Tab"),
+    () => clicked(searchField(page)),
+    async () => void (await compose(page, "x")),
+  ];
+  for (const turn of ways) {
+    await results(page).waitFor();
+    await lookElsewhere(page);
+    await press("Alt");
+    expect(await results(page).isVisible()).toBe(false);
+    await turn();
+  }
+  await results(page).waitFor();
+  await isOpen(page, "陈志远");
 });
