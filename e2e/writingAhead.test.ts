@@ -293,6 +293,31 @@ test("a picture that is pasted before a chat has opened is sent there between th
   expect(await textIn(page)).toBe("next");
 });
 
+test("whoever goes on to the next chat before the first one is open leaves there all that was pasted for it", async () => {
+  const { page } = await signedIn();
+  await open(page, "陈志远");
+  const standIn = page.locator("textarea:focus");
+  await openSlowly(page);
+  await choose(page, "gaoyuanhang");
+  // Office programs add a picture of the copied text.
+  await paste(page, { text: "office", html: "<b>office</b>", ...SCREENSHOT }, standIn);
+  await paste(page, SCREENSHOT, standIn);
+  await press(..."here", "Enter", ..."next");
+  await rowOf(page, "周若彤").click();
+  await eventually(async () =>
+    expect(await callsOf(page, "message/sendMessage")).toMatchObject([
+      { texts: [{ content: "office" }] },
+      { image: {} },
+      { texts: [{ content: "here" }] },
+    ]),
+  );
+  await isOpen(page, "周若彤");
+  expect(await textIn(page)).toBe("");
+  await rowOf(page, "高远航").click();
+  await isOpen(page, "高远航");
+  await eventually(async () => expect(await textIn(page)).toBe("next"));
+});
+
 const picker = (page: Page) => page.getByRole("dialog", { name: "选择聊天" });
 
 /** Wants to forward a message, while another one is half-written. */

@@ -1,4 +1,4 @@
-import { nextTick, watch } from "vue";
+import { nextTick, shallowRef, watch } from "vue";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { ask } from "../../lib/appHelper.ts";
 import { hiddenEditor } from "../../lib/conversation/rules.ts";
@@ -56,6 +56,12 @@ let standIn: StandIn | undefined;
 let cameFrom: Element | null = null;
 let take: Take | undefined;
 
+/**
+ * Steps that begin with a pasted file or picture, for conversations that the person has left before they were open. Only
+ * a text box can read it, and adds all of them.
+ */
+export const stepsLeft = shallowRef<readonly { id: ConversationId; steps: Step[] }[]>([]);
+
 /** `open` answers whether the conversation is open in the end. */
 export async function leadToChat(open: Open): Promise<boolean> {
   const opening = around ?? begin();
@@ -71,7 +77,7 @@ export async function leadToChat(open: Open): Promise<boolean> {
     opening.isOpen ||= isOpen;
     if (opening.running === 0) {
       if (opening === current) arrive(opening);
-      else if (!opening.isOpen) tellOfUnsent(opening.written);
+      else if (!opening.isOpen) tellOfUnsent(opening);
     }
   }
   return isOpen;
@@ -156,10 +162,11 @@ export const hasWritten = (opening: Opening): boolean =>
   hasText(opening) || (opening === current && standIn !== undefined && standIn.field.value !== "");
 
 function deposit(opening: Opening): void {
-  if (!opening.id || !hasText(opening)) return;
-  keepWords(opening);
-  addToChat(opening.id, opening.written);
+  const { id, written, behind } = opening;
+  if (!id || !hasText(opening)) return;
+  addToChat(id, written);
   opening.written = { messages: [], rest: "" };
+  if (behind.length > 0) stepsLeft.value = [...stepsLeft.value, { id, steps: behind.splice(0) }];
 }
 
 function holdKeys(opening: Opening): void {
@@ -245,12 +252,14 @@ function turnToSheet(opening: Opening): void {
 function giveBack(opening: Opening): void {
   const isFocused = standIn?.hasFocus();
   const text = end(opening);
-  if (!isFocused || !(cameFrom instanceof HTMLInputElement)) tellOfUnsent(opening.written);
+  if (!isFocused || !(cameFrom instanceof HTMLInputElement)) tellOfUnsent(opening);
   else if (text) document.execCommand("insertText", false, text);
 }
 
 /** There is no chat that could keep the text. */
-function tellOfUnsent({ messages, rest }: Written): void {
+function tellOfUnsent(opening: Opening): void {
+  keepWords(opening);
+  const { messages, rest } = opening.written;
   const a = [...messages, rest].join("\n").trim();
   const message = t("聊天没有打开，你写的内容未发送：{a}", { a });
   if (a) ask({ title: t("提示"), message, buttons: [t("确定")], isExpected: false });
@@ -281,10 +290,11 @@ function add({ written, behind }: Opening, words: string): void {
   else written.rest += words;
 }
 
-/** Without the text box, only words are left of what was done after a file was pasted. */
+/** Without a conversation, only words are left. Those of an office program were pasted with a picture of them. */
 function keepWords({ written, behind }: Opening): void {
   for (const step of behind.splice(0)) {
-    if ("words" in step) written.rest += step.isEnded ? `${step.words}\n` : step.words;
+    if ("pasted" in step) written.rest += step.pasted.getData("text/plain");
+    else written.rest += step.isEnded ? `${step.words}\n` : step.words;
   }
 }
 

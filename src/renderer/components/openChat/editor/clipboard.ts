@@ -1,3 +1,4 @@
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { type Content, openEmbed, type Piece, plainTextOf } from "../../../lib/content/content.ts";
@@ -26,16 +27,14 @@ interface Copied {
   content: Content;
 }
 
-type PasteActions = { insertSoon: InsertSoon } & Pick<
-  ReturnType<typeof useAttachments>,
-  "conversationNow" | "readFiles" | "readPaths"
->;
+type Reading = Pick<ReturnType<typeof useAttachments>, "readFiles" | "readPaths">;
+type PasteActions = { insertSoon: InsertSoon } & Reading & Pick<ReturnType<typeof useAttachments>, "conversationNow">;
 
 /**
  * Copies keep pictures, files, emoji and mentions when they are pasted into a conversation. Other programs get the
  * text.
  */
-export function listenToClipboard(box: Box, { insertSoon, conversationNow, readFiles, readPaths }: PasteActions): void {
+export function listenToClipboard(box: Box, { insertSoon, conversationNow, ...reading }: PasteActions): void {
   const { quill } = box;
 
   function copy(event: ClipboardEvent): void {
@@ -52,39 +51,47 @@ export function listenToClipboard(box: Box, { insertSoon, conversationNow, readF
 
   function paste(event: ClipboardEvent): void {
     event.preventDefault();
-    const given = event.clipboardData;
-    if (!given) return;
-    const text = cleanText(given.getData("text/plain"));
-    const paths = pathsIn(text);
-    const files = [...given.files];
-    const isOfMessage = hasFaces(given);
-    const key = given.getData(COPY_MARK);
-    const driveCard = driveCardOf(given);
-    const conversation = conversationNow();
-    if (copied && key === copied.key) box.insert(copied.content.ops);
-    else if (key) insertSoon(() => whole(copiedMessage(key), rest));
-    else if (driveCard) insertSoon(() => ofDrive(driveCard, rest));
-    else if (!text && files.length === 1) insertSoon(() => whole(copiedWithFile(files[0]!), rest));
-    else if (text && paths.length === 0) box.insert(words());
-    else if (paths.length > 0 || files.length > 0) insertSoon(rest);
-
-    function rest(): Piece[] | Promise<Piece[]> {
-      if (paths.length > 0 && files.length === paths.length) return readFiles(files, conversation);
-      if (paths.length > 0) return readPaths(paths, text.startsWith(FILE_MANAGER) ? "" : text, conversation);
-      // Office programs add a picture of the copied text, which is ignored.
-      if (text) return words();
-      return files.length > 0 ? readFiles(files, conversation) : [];
-    }
-
-    function words(): Piece[] {
-      return isOfMessage ? piecesOfSpokenText(text) : [{ insert: text }];
-    }
+    if (!event.clipboardData) return;
+    const pasted = readPasted(event.clipboardData, conversationNow(), reading);
+    if (typeof pasted === "function") insertSoon(pasted);
+    else box.insert(pasted);
   }
 
   const { container } = quill;
   container.addEventListener("copy", copy, { capture: true });
   container.addEventListener("cut", copy, { capture: true });
   container.addEventListener("paste", paste, { capture: true });
+}
+
+/** Answers what was pasted into this conversation, or a function where reading it takes time. */
+export function readPasted(
+  given: DataTransfer,
+  conversation: ConversationRecord | undefined,
+  { readFiles, readPaths }: Reading,
+): Piece[] | (() => Piece[] | Promise<Piece[]>) {
+  const text = cleanText(given.getData("text/plain"));
+  const paths = pathsIn(text);
+  const files = [...given.files];
+  const isOfMessage = hasFaces(given);
+  const key = given.getData(COPY_MARK);
+  const driveCard = driveCardOf(given);
+  if (copied && key === copied.key) return copied.content.ops;
+  if (key) return () => whole(copiedMessage(key), rest);
+  if (driveCard) return () => ofDrive(driveCard, rest);
+  if (!text && files.length === 1) return () => whole(copiedWithFile(files[0]!), rest);
+  return text && paths.length === 0 ? words() : rest;
+
+  function rest(): Piece[] | Promise<Piece[]> {
+    if (paths.length > 0 && files.length === paths.length) return readFiles(files, conversation);
+    if (paths.length > 0) return readPaths(paths, text.startsWith(FILE_MANAGER) ? "" : text, conversation);
+    // Office programs add a picture of the copied text, which is ignored.
+    if (text) return words();
+    return files.length > 0 ? readFiles(files, conversation) : [];
+  }
+
+  function words(): Piece[] {
+    return isOfMessage ? piecesOfSpokenText(text) : [{ insert: text }];
+  }
 }
 
 /** Offers a picture or file that is copied alone to other programs. The browser could only give them its text. */
