@@ -31,6 +31,12 @@ async function openMeetings(page: Page): Promise<void> {
   await page.getByRole("button", { name: "预约会议" }).waitFor();
 }
 
+/** Stands in the list while somebody is in the meeting. */
+const enterInList = (page: Page, topic: string) =>
+  page.locator("main li", { hasText: topic }).getByRole("button", { name: "进入会议" });
+
+const entering = (id: string) => ({ conference_info: { meeting_info: { meeting_id: id } } }) as MeetingLaunchRecord;
+
 const book = async (client: Client, changes?: Partial<Appointment>) =>
   (await client.ask("meeting/createAppointment", appointment(changes))).data.meetingId;
 
@@ -154,7 +160,8 @@ test("a meeting rings at its time, and is over when the last window of it closes
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const id = await book(chen);
-  await book(chen, { topic: "评审", isVideo: false });
+  const otherId = await book(chen, { topic: "评审", isVideo: false });
+  await openMeetings(page);
   await chen.ask("debug/moveClock", { seconds: 3601 });
 
   const notice = await noticeOf(app, HOSTILE);
@@ -165,15 +172,33 @@ test("a meeting rings at its time, and is over when the last window of it closes
     const { members } = (await chen.ask("meeting/detail", { meeting_id: id })).data;
     expect(members.find(({ userId }) => userId === LIN)).toMatchObject({ isAttend: true });
   });
-  // A person who is in a meeting cannot enter another one.
-  const other = await noticeOf(app, "评审");
-  await other.getByRole("button", { name: "进入会议" }).click();
-  await other.getByText("当前正在会议中").waitFor();
+  // A person who is in a meeting cannot enter another one, and is rung by it afterwards.
+  await eventually(async () => expect(await hasInvitation(app)).toBe(false));
+  await chen.ask("meeting/kelvo_startupmeetingapp", entering(otherId));
+  await enterInList(page, "评审").click();
+  await page.getByText("当前正在会议中").waitFor();
 
   await program.getByTitle("关闭", { exact: true }).click();
   await clickLast(program.getByRole("dialog").getByRole("button", { name: "离开会议" })); // the last person is asked nothing
   await eventually(async () => expect(await titles()).not.toContain(HOSTILE));
   expect(await page.locator("img[src=x]").count()).toBe(0);
+  await noticeOf(app, "评审");
+});
+
+test("people who are rung by a meeting can call each other, and are rung by it again afterwards", async () => {
+  const { app } = await signedIn();
+  const chen = await colleagueOf(app);
+  await book(chen, { topic: "割接" });
+  await chen.ask("debug/moveClock", { seconds: 3601 });
+  await noticeOf(app, "割接");
+
+  await call(chen);
+  await clickLast((await noticeOf(app, "邀请你进行语音通话")).getByRole("button", { name: "接听" }));
+  const talk = await callWindow(app);
+  await talksFor(1, talk);
+  expect(await hasInvitation(app)).toBe(false);
+  await hangUp(talk);
+  await noticeOf(app, "割接");
 });
 
 test("a meeting that is cancelled as it begins to ring does not go on ringing", async () => {
@@ -183,7 +208,7 @@ test("a meeting that is cancelled as it begins to ring does not go on ringing", 
   await ringInVain(
     app,
     () => chen.ask("debug/moveClock", { seconds: 3601 }),
-    () => chen.ask("meeting/operateAppointmentStatus", { status: 1, meetingId, isFromTovm: false }),
+    () => chen.ask("meeting/cancelAppointment", { meetingId }),
   );
 });
 
@@ -197,15 +222,14 @@ test("somebody in a call when a meeting begins is rung afterwards, and can leave
   const talk = await callWindow(app);
   await talksFor(1, talk);
   await chen.ask("debug/moveClock", { seconds: 3601 });
-  const enter = page.locator("main li", { hasText: "割接" }).getByRole("button", { name: "进入会议" });
+  const enter = enterInList(page, "割接");
   await eventually(async () => {
     expect((await chen.ask("meeting/detail", { meeting_id: id })).data.meetingStatus).toBe(
       MeetingStatus.ReadyToProgress,
     );
   });
   expect(await enter.count()).toBe(0);
-  const entering = { conference_info: { meeting_info: { meeting_id: id } } } as MeetingLaunchRecord;
-  await zhou.ask("meeting/kelvo_startupmeetingapp", entering);
+  await zhou.ask("meeting/kelvo_startupmeetingapp", entering(id));
   await enter.waitFor();
   expect(await hasInvitation(app)).toBe(false);
   await hangUp(talk);
@@ -223,7 +247,7 @@ test("somebody in a call when a meeting begins is rung afterwards, and can leave
   await page.locator("main").getByText("割接", { exact: true }).locator("visible=true").click();
   await page.getByRole("dialog", { name: "会议详情" }).getByRole("button", { name: "进入会议" }).click();
   await memberIn(room, zhou, LIN, { status: 2 });
-  await chen.ask("meeting/kelvo_startupmeetingapp", entering);
+  await chen.ask("meeting/kelvo_startupmeetingapp", entering(id));
   for (const person of [LIN, CHEN]) await memberIn(room, zhou, person, { status: 2 });
 });
 

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { MeetingLaunchRecord } from "../../bridge/meetings.ts";
+import { ExitReason } from "../../common/codes/meeting.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { leaveTalk } from "../testing/callWindow.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
@@ -53,6 +54,44 @@ test("nobody is in a call and in a meeting at once, whichever came first", async
   expect((await enter(chen, meetingId)).code).toBe(0);
   expect((await chen.ask("voip/createVoipRoom", { ...called, voipType: 0 })).code).toBe(34);
   await xu.ask("voip/closeVoipRoom", { roomId: roomId!, reason: 1 });
+});
+
+const callBy = async (caller: Client, from: UserId, to: UserId): Promise<string> => {
+  const conversationId = `S:${[from, to].sort().join("_")}` as ConversationId;
+  return (await caller.ask("voip/createVoipRoom", { conversationId, userIds: [from, to], roomId: 0, voipType: 0 }))
+    .roomId!;
+};
+/** The rooms in which somebody was rung, in that order. */
+const rungIn = (client: Client): string[] => client.heard("voip/invite").map(({ data }) => JSON.parse(data!).roomId);
+
+test.each([
+  ["meeting", "call"],
+  ["meeting", "meeting"],
+  ["call", "call"],
+  ["call", "meeting"],
+])("somebody is rung by a meeting and a call, first by the %s, and answers the %s", async (first, answered) => {
+  const before = rungIn(chen).length;
+  const rung = () => rungIn(chen).slice(before);
+  let [meetingId, called] = ["", ""];
+  const ways = [async () => (meetingId = await meet(CHEN)), async () => (called = await callBy(xu, XU, CHEN))];
+  for (const [at, ring] of (first === "meeting" ? ways : ways.toReversed()).entries()) {
+    await ring();
+    await vi.waitFor(() => expect(rung()).toHaveLength(at + 1));
+  }
+  const meeting = rung().find((room) => room !== called)!;
+
+  if (answered === "call") {
+    const entering = { roomId: called, reenter: false, deviceType: 64, isOpenVideo: false } as const;
+    expect((await chen.ask("voip/enterVoipRoom", entering)).code).toBe(0);
+    await vi.waitFor(() => expect(chen.heard("voip/roomInviteTimeOut")).toContainEqual({ roomId: meeting }));
+    await leaveTalk(chen);
+    await vi.waitFor(() => expect(rung().slice(2)).toEqual([meeting]), 5000);
+  } else {
+    expect((await enter(chen, meetingId)).code).toBe(0);
+    await vi.waitFor(() => expect(chen.heard("voip/roomInviteTimeOut")).toContainEqual({ roomId: called }));
+    const { memberList } = await xu.ask("voip/getCurrentRoom");
+    expect(memberList!.find(({ userId }) => userId === CHEN)).toMatchObject({ exitReason: ExitReason.kBusy });
+  }
 });
 
 test("when the host leaves, the person who has been in the meeting longest becomes the host", async () => {

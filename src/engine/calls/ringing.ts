@@ -8,8 +8,8 @@ import type { Change } from "../data/organisation.ts";
 import { personalValue } from "../profile/personal.ts";
 import { timeOfRooms } from "../timekeeping.ts";
 import { writeBeginning } from "./chatLines.ts";
-import { type CallRoom, isMeeting, isRemote, memberList, tell } from "./records.ts";
-import { addRoom, leave, type NewRoom, takePlace, tellGroup } from "./rooms.ts";
+import { type CallRoom, isMeeting, isRemote, memberList, roomWith, tell } from "./records.ts";
+import { addRoom, leave, type NewRoom, stopRinging, takePlace, tellGroup } from "./rooms.ts";
 
 const { kConference, kConferenceVideo } = VoipRoomType;
 const RINGS_FOR_MS = 60_000;
@@ -45,21 +45,25 @@ export function ring(change: Change, room: CallRoom, inviter: UserId, people: re
   tell(change, reached, { eventName: "voip/invite", eventData: { code: 0, data: JSON.stringify(invitation) } });
 }
 
-/**
- * Why somebody cannot be rung, or `kNone`. Somebody who is being rung already can be rung by a meeting too, but not by
- * a call.
- */
+/** Why somebody cannot be rung, or `kNone`. A call and meetings may ring at the same time, but not two calls. */
 function reasonNotToRing(organisation: Reader, person: UserId, type: VoipRoomType): number {
   const isReachable = organisation.row`
     SELECT 1 FROM people JOIN sessions ON sessions.person = people.id JOIN presences ON presences.person = people.id
     WHERE people.id = ${person} AND cloud_id <> '0'`;
   if (!isReachable) return ExitReason.kLogout;
-  const isBusy = organisation.row`
-    SELECT 1 FROM call_members WHERE person = ${person} AND exit_reason = 0
-      AND status IN (${isMeeting(type) ? Status.kEnterStatus : Status.kWaitStatus}, ${Status.kEnterStatus})`;
-  if (isBusy) return ExitReason.kBusy;
+  if (roomWith(organisation, person) || (!isMeeting(type) && isRungByCall(organisation, person))) {
+    return ExitReason.kBusy;
+  }
   const mayAsk = !isRemote(type) || personalValue({ organisation, me: person }, "allowsRemoteAssistance");
   return mayAsk ? ExitReason.kNone : ExitReason.kNotSupportRemoteAssist;
+}
+
+function isRungByCall(organisation: Reader, person: UserId): boolean {
+  const ringing = organisation.row`
+    SELECT 1 FROM call_members JOIN call_rooms ON id = room
+    WHERE person = ${person} AND status = ${Status.kWaitStatus} AND exit_reason = 0
+      AND type NOT IN (${kConference}, ${kConferenceVideo})`;
+  return ringing !== undefined;
 }
 
 /** People who have not allowed calls yet cannot be rung: they get an invitation to allow them. */
@@ -81,9 +85,8 @@ export function endUnansweredCalls(change: Change): void {
     WHERE status = ${Status.kWaitStatus} AND (exit_reason <> 0 AND rung <= ${now - TOLD_AFTER_MS}
       OR rung <= ${now} - iif(type IN (${kConference}, ${kConferenceVideo}), ${MEETING_RINGS_FOR_MS}, ${RINGS_FOR_MS}))`;
   for (const { room: roomId, person, exitReason } of unanswered) {
-    const reason = exitReason || ExitReason.kREJECT_WAITE_TIMEOUT_SVR;
-    if (!exitReason) tell(change, [person], { eventName: "voip/roomInviteTimeOut", eventData: { roomId } });
-    leave(change, roomId, person, reason);
+    if (exitReason) leave(change, roomId, person, exitReason);
+    else stopRinging(change, roomId, person, ExitReason.kREJECT_WAITE_TIMEOUT_SVR);
   }
 }
 

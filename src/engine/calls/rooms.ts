@@ -46,6 +46,24 @@ export function enter(change: Change, room: CallRoom, person: UserId, withVideo:
   turnIntoGroupCall(change, room.id);
   tellMembers(change, room.id, 5);
   tellGroup(change, room);
+  stopRingingElsewhere(change, room);
+}
+
+/**
+ * Whoever talks cannot answer anybody else: callers are told that, and meetings ring again when the person is free. Who
+ * only waits for an answer goes on being rung, perhaps by the same person.
+ */
+function stopRingingElsewhere(change: Change, { id }: CallRoom): void {
+  const ringing = change.rows<{ room: string; person: UserId }>`
+    SELECT room, person FROM call_members WHERE status = ${Status.kWaitStatus} AND exit_reason = 0
+      AND person IN (SELECT person FROM call_members WHERE room = ${id} AND status = ${Status.kEnterStatus})`;
+  for (const { room, person } of ringing) stopRinging(change, room, person, ExitReason.kBusy);
+}
+
+/** Closes the window in which the person was asked. */
+export function stopRinging(change: Change, roomId: string, person: UserId, reason: ExitReason): void {
+  tell(change, [person], { eventName: "voip/roomInviteTimeOut", eventData: { roomId } });
+  leave(change, roomId, person, reason);
 }
 
 /**

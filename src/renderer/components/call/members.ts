@@ -21,6 +21,10 @@ type Named = Partial<UserRecord> & { userName?: string };
 export const hasEntered = (members: readonly VoipMember[], person: UserId | undefined): boolean =>
   members.some(({ userId, status }) => userId === person && status === VoipRoomMemberStatus.kEnterStatus);
 
+/** Whether the room no longer waits for the person's answer: they are in it, or have left it, or talk elsewhere. */
+export const isPastRinging = (members: readonly VoipMember[], person: UserId | undefined): boolean =>
+  members.some(({ userId, status }) => userId === person && status !== VoipRoomMemberStatus.kWaitStatus);
+
 /** The name of a person in calls. */
 export function voipDisplayName(user: Named | undefined): string {
   if (!user) return "";

@@ -8,7 +8,7 @@ import { error } from "../../lib/log.ts";
 import { t } from "../../lib/translator.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import { useUser } from "../../store/modules/User.ts";
-import { hasEntered } from "../call/members.ts";
+import { isPastRinging } from "../call/members.ts";
 
 /** Opens the window for an incoming call, meeting or remote help. */
 export async function handleMeetingInvite({ data }: Pushes["voip/invite"]): Promise<void> {
@@ -25,7 +25,7 @@ async function showInvitation({ invitorId, roomId, conversationId }: Invitation)
     request("voip/getCurrentRoom", { roomId }),
   ]);
   if (!isOpen(room)) throw new Error(`room ${roomId} is not open`);
-  if (hasEntered(room.memberList, useUser().currUserInfo.userId)) return undefined; // both have called each other, and talk already
+  if (isPastRinging(room.memberList, useUser().currUserInfo.userId)) return undefined;
   const initiator = user.code === 0 ? user.data : { name: room.name || t("未知"), avatarLocalPath: "" };
 
   switch (room.roomType) {
