@@ -15,6 +15,8 @@ import { choose } from "./frame.ts";
 import { click, doubleClick, press } from "./input.ts";
 import { program } from "./programs.ts";
 import { signedIn } from "./situations.ts";
+import { clickIn, show } from "./tabPages.ts";
+import { talkingSite } from "./talkingSite.ts";
 import { boxOf, bubbles, open, paste, pickFace, rowOf, SCREENSHOT, textIn } from "./writing.ts";
 
 const GROUP = "平台迁移专项组";
@@ -306,4 +308,18 @@ test.each([
   await click(await onScreen(page.getByRole("navigation").getByRole("button", { name: button, exact: true })));
   if (title !== button) await choose(app, title);
   await hasKeys(await pageOf(app, title));
+});
+
+test("whoever goes back to a web page before a window is there keeps the keys, too", async () => {
+  const { app, page } = await signedIn();
+  const site = await talkingSite({ "/": `<textarea style="position: fixed; inset: 0" autofocus></textarea>` });
+  await show(page, site.origin);
+  await clickIn(page, site, "/");
+  const place = await onScreen(page.locator(".web-view:not(.hidden)"));
+  await click(await onScreen(page.getByRole("navigation").getByRole("button", { name: "收藏", exact: true })));
+  await click(place);
+  const words = "anewwindowcomesmeanwhile".repeat(2);
+  await press(...words);
+  await pageOf(app, "收藏");
+  await eventually(async () => expect(await site.run("/", `document.querySelector("textarea").value`)).toBe(words));
 });

@@ -13,10 +13,13 @@ const PAUSE_MS = 500;
 let hasJustWritten = false;
 /** When they have last pressed a key of a text, or clicked. */
 let pressedAt = Number.NEGATIVE_INFINITY;
+/** Whether they are in a foreign page inside this one, whose keys and clicks are not heard here. */
+let isInForeignPage = false;
 globalThis.addEventListener?.(
   "keydown",
   (event) => {
     const { key, target, ctrlKey, altKey, metaKey } = event;
+    isInForeignPage = false;
     if (MODIFIERS.has(key)) return;
     const isLetter = (key.length === 1 && !ctrlKey && !altKey && !metaKey) || isForInputMethod(event);
     const field = target instanceof Element ? target.closest(TEXT) : null;
@@ -30,6 +33,7 @@ globalThis.addEventListener?.(
 globalThis.addEventListener?.(
   "mousedown",
   ({ detail, timeStamp }) => {
+    isInForeignPage = false;
     if (detail < 2) pressedAt = timeStamp; // the second click of a double click is meant for the same as the first
   },
   true,
@@ -52,11 +56,18 @@ export const askedNow = <Options extends object>(
   options: Options & Pick<DialogOptions, "isExpected">,
 ): Options & Pick<AskedDialog, "isExpected"> => ({ ...options, isExpected: options.isExpected ?? !hasJustWritten });
 
+/** To be called when a foreign page inside this one has got the keys. */
+export function turnedToForeignPage(): void {
+  isInForeignPage = true;
+  pressedAt = performance.now();
+}
+
 /**
  * For what opens `since` milliseconds after it was asked for: whether the next key is not meant for it, but for a text in
  * this window. What leads to it may have taken a moment before it was asked for, and somebody who writes pauses.
  */
 export function isWriting(since: number): boolean {
-  if (isWindowAwaited() || !document.activeElement?.matches(TEXT)) return false;
+  const hasText = document.activeElement?.matches(TEXT) === true && !isWindowAwaited();
+  if (!hasText && !isInForeignPage) return false;
   return performance.now() - pressedAt < since + (hasJustWritten ? PAUSE_MS : 0);
 }
