@@ -48,10 +48,10 @@ export function createBox(place: HTMLElement, label: string) {
 
   const cursor = (): Range => quill.getSelection() ?? quill.selection.savedRange;
 
-  /** Whether somebody is writing in another field. */
-  function isLeft(): boolean {
-    const { activeElement } = document;
-    return activeElement !== root && activeElement?.matches("input, textarea, [contenteditable]") === true;
+  /** Whether another field that can be seen has the keys. */
+  function isOtherFieldUsed(): boolean {
+    const { activeElement: used } = document;
+    return used !== root && used?.matches("input, textarea, [contenteditable]") === true && used.checkVisibility();
   }
 
   /** Held for what is still being read. They move with the text around them. */
@@ -79,7 +79,7 @@ export function createBox(place: HTMLElement, label: string) {
    * field.
    */
   function insert(pieces: Piece[], place?: Range): void {
-    if (!isLeft()) quill.focus({ preventScroll: true });
+    if (!isOtherFieldUsed()) quill.focus({ preventScroll: true });
     const before = cursor();
     const { index, length } = place ?? before;
     if (quill.getLength() - length + lengthOf({ ops: pieces }) > MOST_LETTERS) {
@@ -119,7 +119,7 @@ export function createBox(place: HTMLElement, label: string) {
   return {
     quill,
     read,
-    isLeft,
+    isOtherFieldUsed,
     insert,
     cursor,
     selectAll,
