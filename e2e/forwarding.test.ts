@@ -146,6 +146,29 @@ test("a picture can be forwarded from its window, and a link that a web applicat
   await rowOf(page, "陈志远").getByText("周报").waitFor();
 });
 
+test("a forwarding that fails after its window was closed still asks, although another picture is open by then", async () => {
+  const bytes = await draw().png().toBuffer();
+  const { app, page, cards } = await read([picture("甲.png", bytes), picture("乙.png", bytes)]);
+  await cards[0]!.dblclick();
+  await theWindow("图片预览");
+  const viewer = await pageOf(app, "图片预览");
+  await viewer.locator("main img").click({ button: "right" });
+  await choose(app, "转发");
+  await theWindow("选择聊天");
+  const window = await pageOf(app, "选择聊天");
+  await window.getByRole("option", { name: "午饭去哪吃" }).click();
+  await ask(page, "debug/disturb", { command: "message/sendMessage", delayMs: 1000, code: -1, times: 1 });
+  await Promise.all([window.waitForEvent("close"), clickLast(window.getByRole("button", { name: "确认" }))]);
+  await askToClose((await theWindow("图片预览")).id);
+  const again = viewer.getByRole("button", { name: "重试" });
+  await again.waitFor();
+
+  await cards[1]!.dblclick();
+  await eventually(async () => expect((await titles()).filter((title) => title === "图片预览")).toHaveLength(2));
+  await again.click();
+  await rowOf(page, "午饭去哪吃").getByText("[图片]").waitFor();
+});
+
 test("a new member gets the selected history in its original order", async () => {
   const { app, page } = await signedIn();
   const group = await createGroup(page, "评审", [LIN, CHEN, "20000004" as UserId]);

@@ -50,8 +50,13 @@ export interface HostMessages
   isFinishing: [isFinishing: boolean];
   /** Answers "askWriting". */
   isWriting: [question: number, isWriting: boolean];
-  /** The window only shows a result now. The next request for a window of its kind opens a new one. */
+  /** The window only tells how something has ended. The next one of its kind is a new one, and hides it. */
   retireWindow: [];
+  /**
+   * Somebody has closed the window, and what they have begun in it goes on: it is hidden until it has to ask them. The
+   * next one of its kind is a new one, and leaves it alone.
+   */
+  workOnHidden: [];
   /** The main window's page can now follow links of the app scheme, until the person signs out. */
   sideNavListenerReady: [];
   sideNavListenerGone: [];

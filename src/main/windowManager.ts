@@ -83,7 +83,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   const decidingWindows = new Set<WindowId>();
   /** Windows that were opened without the focus. */
   const inactiveWindows = new Set<ShellWindow>();
-  const retirements = new WeakMap<ShellWindow, () => void>();
+  const places = new WeakMap<ShellWindow, { type: WindowKind["type"]; entry: OpenWindow }>();
   /** Windows that only tell how something has ended. */
   const retired = new Map<WindowKind["type"], ShellWindow>();
   let openListener: ((route: WindowRoute, window: ShellWindow) => void) | undefined;
@@ -206,10 +206,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   }
 
   function follow(type: WindowKind["type"], entry: OpenWindow, window: ShellWindow): void {
-    retirements.set(window, () => {
-      retired.set(type, window);
-      hasClosed(type, entry);
-    });
+    places.set(window, { type, entry });
     window.on("focus", () => window.send("winfocusAction", type));
     window.on("blur", () => {
       window.send("winblurAction", type);
@@ -259,6 +256,13 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     });
   }
 
+  /** Makes room for another window of its kind. */
+  function leavePlace(window: ShellWindow): WindowKind["type"] | undefined {
+    const place = places.get(window);
+    if (place) hasClosed(place.type, place.entry);
+    return place?.type;
+  }
+
   /** Forgets the window, so that the next request opens a new one even if this one is still closing. */
   function hasClosed(type: WindowKind["type"], entry: OpenWindow): void {
     if (openWindows.get(type) === entry) openWindows.delete(type);
@@ -285,7 +289,14 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
       if (decides) decidingWindows.add(id);
       else decidingWindows.delete(id);
     },
-    retire: (window: ShellWindow) => retirements.get(window)?.(),
+    retire: (window: ShellWindow) => {
+      const type = leavePlace(window);
+      if (type !== undefined) retired.set(type, window);
+    },
+    letWorkOn: (window: ShellWindow) => {
+      leavePlace(window);
+      window.hide();
+    },
     /** The listener is called for each new window. */
     onOpen: (listener: typeof openListener) => {
       openListener = listener;

@@ -57,6 +57,7 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve, cho
     resizeProfileWin: ({ window }, size) => void cards.hasSize(window, size),
     decidesClosing: ({ window }, decides) => manager.letDecide(window, decides),
     retireWindow: ({ window }) => manager.retire(window),
+    workOnHidden: ({ window }) => manager.letWorkOn(window),
   });
   table.answer({
     prepare_window: factory.prepareWindow,

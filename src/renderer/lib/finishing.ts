@@ -1,5 +1,5 @@
 import { ref, watch } from "vue";
-import { ipcInvoke, ipcInvokeCurrentWindow, ipcSend } from "../../bridge/pageHelpers.ts";
+import { ipcInvoke, ipcSend } from "../../bridge/pageHelpers.ts";
 import { appHelper, toast } from "./appHelper.ts";
 import { askBeforeClosing } from "./closing.ts";
 
@@ -23,8 +23,7 @@ export function closeWhenFinished(): void {
   function hide(): void {
     isLeft = true;
     appHelper.getContext().dialog.closeAll(); // nobody could answer
-    ipcSend("retireWindow"); // whoever asks for such a window again gets another one
-    ipcInvokeCurrentWindow("hide");
+    ipcSend("workOnHidden");
   }
   const { close } = askBeforeClosing(goesOn, hide, { isKept: true });
   watch(goesOn, (goes) => !goes && isLeft && close());
