@@ -1,12 +1,13 @@
 /** People go on with something else while the client is still busy with the last thing. */
 import { writeFileSync } from "node:fs";
+import type { ServerResponse } from "node:http";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { type App, organisationIn } from "./app.ts";
 import { CHEN } from "./chatting.ts";
-import { hasKeys, pageOf } from "./childWindows.ts";
+import { hasKeys, open as openWindow, pageOf, theWindow } from "./childWindows.ts";
 import { titlesByHeight } from "./desktop.ts";
 import { onScreen } from "./dragTo.ts";
 import { callsOf } from "./engine.ts";
@@ -14,6 +15,7 @@ import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { click, doubleClick, press } from "./input.ts";
 import { program } from "./programs.ts";
+import { conversationsShow, startAs } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
 import { clickIn, show } from "./tabPages.ts";
 import { talkingSite } from "./talkingSite.ts";
@@ -298,9 +300,9 @@ test.each([
   await click(await onScreen(page.getByRole("navigation").getByRole("button", { name: button, exact: true })));
   if (title !== button) await choose(app, title);
   await click(box);
-  const words = "a new window comes meanwhile".repeat(2);
-  await press(...words.replaceAll(" ", ""));
-  expect(await textIn(page)).toBe(words.replaceAll(" ", ""));
+  const words = "anewwindowcomesmeanwhile".repeat(2);
+  await press(...words);
+  expect(await textIn(page)).toBe(words);
   expect((await titlesByHeight()).at(-1)).toBe("Kelvo");
   expect(await titlesByHeight()).toContain(title);
 
@@ -322,4 +324,24 @@ test("whoever goes back to a web page before a window is there keeps the keys, t
   await press(...words);
   await pageOf(app, "收藏");
   await eventually(async () => expect(await site.run("/", `document.querySelector("textarea").value`)).toBe(words));
+});
+
+test("a web page that arrives late in its new window leaves the keys to the chat to which somebody has gone back", async () => {
+  const asked = Promise.withResolvers<ServerResponse>();
+  const { origin } = await talkingSite({}, { handle: (_, response) => asked.resolve(response) === undefined });
+  // The browser for web pages starts with its first page.
+  const { page } = await startAs("linxiaoyu");
+  await conversationsShow(page);
+  await open(page, "陈志远");
+  await hasKeys(page);
+  const tag = { tagId: "late", homeUrl: origin, name: "Opening", extraParam: { title: "Opening" } };
+  const beside = { x: 1200, y: 50, width: 600, height: 500 };
+  await openWindow(page, "showBrowserWin", { params: { browserWinData: { tag }, ...beside } });
+  await theWindow("Opening");
+  await click(await onScreen(boxOf(page)));
+  await press(..."one");
+  (await asked.promise).end("<title>Late</title><textarea autofocus></textarea>");
+  await theWindow("Late");
+  await press(..."two");
+  await eventually(async () => expect(await textIn(page)).toBe("onetwo"));
 });

@@ -122,6 +122,7 @@ declare module "x11" {
       event:
         | { name: "UnmapNotify"; event: number; wid: number; fromConfigure: 0 | 1 }
         | { name: "VisibilityNotify"; wid: number; state: number }
+        | { name: "FocusIn" | "FocusOut"; wid: number; detail: number; mode: number }
         | {
             name: "SelectionNotify";
             requestor: number;

@@ -32,6 +32,9 @@ const BUTTONS = [1, 2, 3];
 const GOT_ITSELF = [0, 2, 3];
 /** The focus has moved between the window and one inside it. */
 const INSIDE = 2;
+/** The focus has moved between the window and one that lies neither in it nor around it. */
+const FROM_ELSEWHERE = 3;
+const USUAL = 0;
 /** The focus has not moved: a program only holds the keyboard for a while, or lets go of it. */
 const HELD = [1, 2];
 
@@ -176,10 +179,20 @@ export class Regions {
     region.page = page;
     region.barHeight = barHeight;
     this.#x.ChangeWindowAttributes(page, WITHOUT_GROUND);
+    this.#settleFocus(page);
     this.#fit(region);
     this.#tellState(region);
     region.isActive = false; // the new page does not know yet
     this.#activate(region);
+  }
+
+  /**
+   * The browser takes a new window for the one in use until it has lost the focus once. It would ask to be in front when
+   * the first document arrives, although the person may be writing elsewhere by then.
+   */
+  #settleFocus(page: XWindow) {
+    for (const name of ["FocusIn", "FocusOut"] as const)
+      this.#x.SendEvent(page, 0, 0, { name, wid: page, detail: FROM_ELSEWHERE, mode: USUAL });
   }
 
   #fit({ page, barHeight, bounds: { width, height } }: Region) {
