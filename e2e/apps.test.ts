@@ -76,7 +76,7 @@ test.each<[string, string, (page: ForeignPage) => Promise<void>, string, RegExp]
         organisation.commit((change) => {
           change.run`UPDATE people SET is_administrator = 1 WHERE id = ${LIN}`;
           const [firstDay, lastDay] = ["2030-01-01", "2030-01-02"] as [Day, Day];
-          askForLeave(change, CHEN, LIN, "", { kind: "年假", firstDay, lastDay, reason: "", deputy: "", picture: "" });
+          askForLeave(change, CHEN, LIN, 1, { kind: "年假", firstDay, lastDay, reason: "", deputy: "", picture: "" });
         }),
     });
     const form = (await followPages(page))("//127.0.0.");
@@ -129,6 +129,8 @@ test("a request for leave reaches the superior at once, and the decision comes b
   await expect.poll(() => leave.read("document.querySelector('#picture-state').textContent")).toBe("已添加");
   await leave.click("form button:not([type])");
   await expect.poll(() => leave.read(TEXT)).toMatch(/审批中[\s\S]*搬家[\s\S]*陈志远/);
+  await page.getByRole("button", { name: "后退" }).locator("visible=true").click();
+  await expect.poll(() => leave.read(TEXT)).toContain("申请已提交");
 
   await button(superior, "1 待我审批").click();
   await decided.leave.click("ul a");

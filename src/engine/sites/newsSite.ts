@@ -1,4 +1,3 @@
-import { randomInt } from "node:crypto";
 import type { UserId } from "../../bridge/ids.ts";
 import { SpecialConversationId } from "../../common/codes/conversation.ts";
 import { ContentType } from "../../common/codes/message.ts";
@@ -9,7 +8,7 @@ import type { Reader } from "../data/database.ts";
 import { storedFile } from "../message/files.ts";
 import { post } from "../message/posting.ts";
 import { type Announcement, articleOf } from "./announcements.ts";
-import { askingWhenLeft, lookingAgain, NOTHING_BY_ENTER } from "./appSite.ts";
+import { askingWhenLeft, formNumber, lookingAgain, NOTHING_BY_ENTER, sentBefore, toNewForm } from "./appSite.ts";
 import { html, paragraphs } from "./html.ts";
 import { pictureIn } from "./pictures.ts";
 import type { Visitor } from "./signIns.ts";
@@ -69,11 +68,14 @@ const mayPublish = (organisation: Reader, { person }: Visitor) =>
   organisation.row`SELECT 1 FROM people WHERE id = ${person} AND is_administrator` !== undefined;
 
 function publishing(visit: Visit, visitor: Visitor): Reply {
+  const id = formNumber(visit);
+  if (!id) return toNewForm(visit);
+  const wasSent = !visit.form && visit.organisation.row`SELECT 1 FROM announcements WHERE id = ${id}`;
+  if (wasSent) return sentBefore(visit, visitor, "公告已发布", `/${id}`);
+
   const [title = "", summary = "", text = ""] = ["title", "summary", "text"].map((name) =>
     (visit.form?.get(name) ?? "").replaceAll("\r\n", "\n").trim(),
   );
-  // Two clicks on the button send the form twice, which is still one announcement.
-  const id = Number(visit.form?.get("id")) || randomInt(LARGEST_ID);
   if (title && text) {
     publish(visit, { id, title, summary, text });
     return goTo(`/${id}`);
@@ -82,7 +84,6 @@ function publishing(visit: Visit, visitor: Visitor): Reply {
 <form method="post">
   ${NOTHING_BY_ENTER}
   ${visit.form && html`<p role="alert">请填写标题和正文</p>`}
-  <input type="hidden" name="id" value="${id}">
   <label>标题 <input name="title" value="${title}" maxlength="60" required autofocus></label>
   <label>摘要 <input name="summary" value="${summary}" maxlength="120"></label>
   <label>正文 <textarea name="text" required>${text}</textarea></label>
@@ -91,8 +92,6 @@ function publishing(visit: Visit, visitor: Visitor): Reply {
 ${askingWhenLeft()}`;
   return page(visit, "发布公告", content, visitor);
 }
-
-const LARGEST_ID = 2 ** 48 - 1;
 
 function publish({ organisation }: Visit, written: Omit<Announcement, "time" | "picture">): void {
   organisation.commit((change) => {

@@ -54,7 +54,6 @@ test("only the superior can decide on a request for leave, and both see those th
   const form = await openSignedIn(lin, LIN, `${LEAVE}new`);
   expect(form.text).toContain("由沈嘉树审批");
   const filled = {
-    form: "f1",
     kind: "事假",
     firstDay: "2026-05-04",
     lastDay: "2026-05-06",
@@ -70,6 +69,7 @@ test("only the superior can decide on a request for leave, and both see those th
   const asked = await form.browser.open(form.at, filled);
   expect(asked.text).toMatch(/审批中.*2026年5月4日 周一至2026年5月6日 周三，共 3 天.*陈志远/s);
   expect((await form.browser.open(form.at, filled)).at).toBe(asked.at); // a double click
+  expect((await form.browser.open(form.at)).text).toContain("申请已提交"); // by "Back"
 
   const path = new URL(asked.at).pathname;
   const card = { title: "林晓雨申请事假", url: `http://leave.server.invalid${path}`, btnText: "去审批" };
@@ -95,7 +95,7 @@ test("only the superior can decide on a request for leave, and both see those th
 
 test("a request for leave cannot show files of chats as its pictures", async () => {
   const form = await openSignedIn(lin, LIN, `${LEAVE}new`);
-  const filled = { form: "f2", kind: "年假", firstDay: "2026-05-04", lastDay: "2026-05-04", reason: "休息" };
+  const filled = { kind: "年假", firstDay: "2026-05-04", lastDay: "2026-05-04", reason: "休息" };
   const asked = await form.browser.open(form.at, { ...filled, picture: "announcement-101" });
   expect((await form.browser.open(`${asked.at}/picture`)).status).toBe(404);
 });

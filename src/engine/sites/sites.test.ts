@@ -97,8 +97,7 @@ test("an administrator's announcement arrives in everybody's chats", async () =>
   const publishing = "http://news.server.invalid/new";
   expect((await openSignedIn(lin, LIN, publishing)).status).toBe(404);
   const own = await openSignedIn(gao, GAO, publishing);
-  const { id } = /name="id" value="(?<id>\d+)"/.exec(own.text)!.groups!;
-  const written = { id: id!, title: "停水 <通知>", summary: "今晚", text: "22:00 起停水。" };
+  const written = { title: "停水 <通知>", summary: "今晚", text: "22:00 起停水。" };
   const published = await own.browser.open(own.at, written);
   expect((await own.browser.open(own.at, written)).at).toBe(published.at); // the button was clicked twice
   expect(published.text).toContain("<h1>停水 &#60;通知&#62;</h1>");
@@ -111,7 +110,9 @@ test("an administrator's announcement arrives in everybody's chats", async () =>
   const url = `http://news.server.invalid${new URL(published.at).pathname}`;
   expect(data.messages).toMatchObject([{ articles: [{ title: "停水 <通知>", content: "今晚", url }] }]);
   expect((await openSignedIn(lin, LIN, url)).text).toContain("22:00 起停水");
-  const again = await own.browser.open(own.at, { ...written, id: "" }); // from a new form, so on purpose
+  expect((await own.browser.open(own.at)).text).toContain("公告已发布"); // by "Back"
+  const { at: newForm } = await own.browser.open(new URL("/new", own.at).href);
+  const again = await own.browser.open(newForm, written);
   expect(again.at).not.toBe(published.at);
 });
 

@@ -5,17 +5,16 @@ import { SampleApp } from "../../workbench/sampleApps.ts";
 import { sayAsApp } from "../../workbench/speaking.ts";
 import { lastingAddress } from "../addresses.ts";
 import { html } from "../html.ts";
-import { type Asked, type Leave, leaveNumbered } from "./requests.ts";
+import { type Asked, type Leave, leaveAskedBy, leaveNumbered } from "./requests.ts";
 import { daysIn, STATES } from "./words.ts";
 
-export function askForLeave(change: Change, person: UserId, superior: UserId, form: string, asked: Asked): Leave {
+export function askForLeave(change: Change, person: UserId, superior: UserId, form: number, asked: Asked): Leave {
   const { kind, firstDay, lastDay, reason, deputy, picture } = asked;
   const isNew = change.row`
     INSERT INTO leave_requests (form, person, superior, kind, first_day, last_day, reason, deputy, picture)
-    VALUES (${form}, ${person}, ${superior}, ${kind}, ${firstDay}, ${lastDay}, ${reason}, ${deputy}, ${picture})
+    VALUES (${String(form)}, ${person}, ${superior}, ${kind}, ${firstDay}, ${lastDay}, ${reason}, ${deputy}, ${picture})
     ON CONFLICT DO NOTHING RETURNING id`;
-  const { id } = change.row<{ id: number }>`
-    SELECT id FROM leave_requests WHERE person = ${person} AND form = ${form}`!;
+  const { id } = leaveAskedBy(change, person, form)!;
   const leave = leaveNumbered(change, id)!;
   if (isNew) tellAsked(change, leave);
   return leave;

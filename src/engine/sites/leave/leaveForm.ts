@@ -1,15 +1,14 @@
-import { randomUUID } from "node:crypto";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { Reader } from "../../data/database.ts";
 import { mediaNamed } from "../../workbench/media.ts";
 import { SampleApp } from "../../workbench/sampleApps.ts";
-import { askingWhenLeft, scriptOf } from "../appSite.ts";
+import { askingWhenLeft, formNumber, scriptOf, sentBefore, toNewForm } from "../appSite.ts";
 import { daysBetween, isDay, today } from "../days.ts";
 import { html } from "../html.ts";
 import type { Visitor } from "../signIns.ts";
 import { goTo, page, type Reply, type Visit } from "../visit.ts";
 import { askForLeave } from "./changes.ts";
-import { type Asked, KINDS, superiorOf } from "./requests.ts";
+import { type Asked, KINDS, leaveAskedBy, superiorOf } from "./requests.ts";
 
 const LONGEST_REASON = 500;
 const MOST_DAYS = 366;
@@ -27,8 +26,12 @@ export function asking(visit: Visit, visitor: Visitor): Reply {
     return page(visit, "请假", content, visitor);
   }
 
+  const number = formNumber(visit);
+  if (!number) return toNewForm(visit);
+  const sent = !form && leaveAskedBy(organisation, person, number);
+  if (sent) return sentBefore(visit, visitor, "申请已提交", `/${sent.id}`);
+
   const given = (name: string) => (form?.get(name) ?? "").replaceAll("\r\n", "\n").trim();
-  const id = given("form") || randomUUID();
   const deputy = colleagueCalled(organisation, person, given("deputy"));
   const asked: Asked = {
     kind: KINDS.find((kind) => kind === given("kind")) ?? KINDS[0],
@@ -40,7 +43,7 @@ export function asking(visit: Visit, visitor: Visitor): Reply {
   };
   const trouble = form && troubleWith(asked);
   if (form && !trouble) {
-    const leave = organisation.commit((change) => askForLeave(change, person, superior.id, id, asked));
+    const leave = organisation.commit((change) => askForLeave(change, person, superior.id, number, asked));
     return goTo(`/${leave.id}`);
   }
 
@@ -51,7 +54,6 @@ export function asking(visit: Visit, visitor: Visitor): Reply {
   const content = html`<h1>申请请假</h1>
 <form method="post">
   ${trouble && html`<p role="alert">${trouble}</p>`}
-  <input type="hidden" name="form" value="${id}">
   <div class="pick" role="radiogroup" aria-labelledby="kind"><span id="kind">类型</span> ${kinds}</div>
   <div class="pair"><label>开始日期 <input type="date" name="firstDay" value="${asked.firstDay}" max="${LAST_DAY}" required></label>
   <label>结束日期 <input type="date" name="lastDay" value="${asked.lastDay}" max="${LAST_DAY}" required></label></div>

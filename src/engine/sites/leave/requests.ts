@@ -86,6 +86,10 @@ export function superiorOf(organisation: Reader, person: UserId): { id: UserId; 
 export const leaveNumbered = (organisation: Reader, id: string | number): Leave | undefined =>
   organisation.row`SELECT * FROM leave WHERE id = ${id}`;
 
+/** What was asked for by this form. */
+export const leaveAskedBy = (organisation: Reader, person: UserId, form: number): Pick<Leave, "id"> | undefined =>
+  organisation.row`SELECT id FROM leave_requests WHERE person = ${person} AND form = ${String(form)}`;
+
 export const leaveOf = (organisation: Reader, person: UserId): Leave[] =>
   organisation.rows`SELECT * FROM leave WHERE person = ${person} ORDER BY firstDay DESC, id DESC`;
 
