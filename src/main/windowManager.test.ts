@@ -410,6 +410,16 @@ test("whoever gives up and calls again at once rings, although the window for th
   await expect.poll(shown).toMatchObject([{ params: { roomId: "1" } }, { params: { roomId: "2" } }]);
 });
 
+test("a call that comes while the window of the last one closes rings in another one", async () => {
+  const ring = (roomId: string) => open("showVoipInviteWin", { screen: fakeDisplay(), params: { roomId } });
+  const last = windowOf(await ring("1"));
+  const next = ring("2");
+  last.close();
+  const shown = windowOf((await next) as WindowId);
+  expect(shown).not.toBe(last);
+  await expect.poll(() => heard(shown, "customComponent")).toMatchObject([[{}, { params: { roomId: "2" } }]]);
+});
+
 test("messages can be sent to a window by its kind", async () => {
   expect(await ask(main, "invoke_window_with_type", WindowType.capture, "hello")).toEqual({
     msg: "win is null! type: 14",

@@ -134,34 +134,40 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
    */
   async function openWin<Route extends WindowRoute>(
     route: Route,
-    ...[given]: RequestArgs<Route>
+    ...args: RequestArgs<Route>
   ): Promise<WindowId | undefined> {
-    const request: WindowRequest = given ?? {};
+    const request: WindowRequest = args[0] ?? {};
     const { type } = windowKinds[route];
     const known = request.isOneOfMany ? undefined : openWindows.get(type);
     if (!known) return openNew(route, request);
 
-    if (request.onClose) known.closeListeners.add(request.onClose);
-    if (request.closesWith) closeWith(request.closesWith, known);
     const { window } = known;
     if (!window) {
+      waitFor(known, request);
       known.postponed.push((opened) => void showAgain(opened, route, request));
       return undefined;
     }
     // It is shown once its page has heard this, because the first letter may be there as soon as the window is.
     window.send("focusSearch");
-    if (await window.isResponding(HANGS_AFTER_MS)) {
+    const responds = await window.isResponding(HANGS_AFTER_MS);
+    // During the wait the window may have closed, or another request may have replaced it.
+    if (openWindows.get(type) !== known) return openWin(route, ...args);
+    waitFor(known, request);
+    if (responds) {
       showAgain(window, route, request);
       return window.id;
     }
-    // During the wait the window may have closed, or another request may have replaced it.
-    if (openWindows.get(type) !== known) return openWindows.get(type)?.window?.id;
 
     log(`[windowManager] the window of type ${type} hangs: a new one takes its place`);
     const waiting = [...known.closeListeners];
     known.closeListeners.clear();
     window.destroy();
     return openNew(route, request, waiting);
+  }
+
+  function waitFor(entry: OpenWindow, { onClose, closesWith }: WindowRequest): void {
+    if (onClose) entry.closeListeners.add(onClose);
+    if (closesWith) closeWith(closesWith, entry);
   }
 
   async function openNew(route: WindowRoute, request: WindowRequest, waiting: (() => void)[] = []): Promise<WindowId> {

@@ -10,6 +10,7 @@ import {
   ipcCloseCurrentWindow,
   ipcGetCurrentWinId,
   ipcGetGlobalAttr,
+  ipcInvokeCurrentWindow,
   ipcOn,
   ipcSend,
   ipcSetGlobalAttr,
@@ -203,10 +204,10 @@ test.each<[string, EngineAnswers, 2 | 3, string, number]>([
 });
 
 type Request = ReturnType<typeof useInvitation>;
-function receive(): Request {
+function receive(card = page): Request {
   const room = { roomId: "9", roomType: 5 };
   const invitation = { roomData: room, currentRoomInfo: room, initiator: ann, currentConversation: conversation };
-  return page.run(() => useInvitation(invitation as unknown as RemoteInvitation))!;
+  return card.run(() => useInvitation(invitation as unknown as RemoteInvitation))!;
 }
 
 test.each<[string, (request: Request) => unknown, number, string[], string[]]>([
@@ -240,6 +241,23 @@ test.each<[string, (request: Request) => unknown, number, string[], string[]]>([
   expect(isClosed()).toBe(true);
   // A call at the same time keeps its microphone, and another session keeps its windows.
   expect(tips()).toEqual([]);
+});
+
+test.each([
+  ["the question whether it still rings", "voip/getCurrentRoom", () => {}],
+  ["its refusal", "voip/rejectEnterVoipRoom", (request: Request) => request.decline()],
+] as const)("a request does not go because %s ends late for the one before it", async (_, command, act) => {
+  const late = Promise.withResolvers<{ code: number }>();
+  answers[command] = late.promise;
+  const former = effectScope();
+  act(receive(former));
+  await wait();
+  former.stop();
+  answers["voip/getCurrentRoom"] = { code: 0 };
+  receive();
+  late.resolve({ code: command === "voip/getCurrentRoom" ? 1 : 0 });
+  await wait(1000);
+  expect([isClosed(), vi.mocked(ipcInvokeCurrentWindow).mock.calls]).toEqual([false, []]);
 });
 
 test("a request that was taken back before its window was there goes at once", async () => {

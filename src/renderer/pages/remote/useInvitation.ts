@@ -5,6 +5,7 @@ import { ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import { REMOTE_CALLING_TYPE } from "../../../common/codes/remote.ts";
+import { closeRinging } from "../../components/call/closeRinging.ts";
 import { showRoom } from "../../components/call/enteredRoom.ts";
 import { playVoipSound, VoipSound } from "../../components/call/sounds.ts";
 import { stillRings } from "../../components/call/stillRings.ts";
@@ -16,7 +17,7 @@ import { requestInTime } from "../../lib/requestInTime.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import { currentViewer } from "../../store/viewer.ts";
-import { closeForGood, leaveRoom } from "./session.ts";
+import { leaveRoom } from "./session.ts";
 
 const WAITS_FOR_MS = 65_000;
 /** Leaves time for seeing that the request was answered elsewhere, or withdrawn. */
@@ -32,16 +33,17 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
     }),
   );
   let isAnswered = false;
-  /** False when another request is shown in this window. */
+  /** False when another request is shown in this window: then it stays. */
   let isShown = true;
-  let timer = setTimeout(closeForGood, WAITS_FOR_MS);
+  const close = () => void closeRinging(() => isShown);
+  let timer = setTimeout(close, WAITS_FOR_MS);
 
   /** For a request that nobody can answer any more. */
   function goAfter(ms: number): void {
     if (isAnswered) return;
     isAnswered = true;
     clearTimeout(timer);
-    timer = setTimeout(closeForGood, ms);
+    timer = setTimeout(close, ms);
   }
 
   /** Runs the first answer. Later ones and later pushes are ignored. */
@@ -52,7 +54,7 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
     try {
       await act();
     } finally {
-      if (isShown) closeForGood();
+      close();
     }
   }
 
@@ -84,7 +86,7 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
     if (code === 0) await leaveRoom(roomId);
     else error(`[remote] room ${roomId} cannot be refused: ${code}`);
     // The window is hidden first and closed later, because the sound would end with it.
-    await ipcInvokeCurrentWindow("hide");
+    if (isShown) await ipcInvokeCurrentWindow("hide");
     await new Promise((resolve) => setTimeout(resolve, GOES_AFTER_MS));
   }
 
@@ -97,7 +99,6 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
   stillRings(roomId).then((rings) => rings || goAfter(0));
   onScopeDispose(() => {
     isShown = false;
-    clearTimeout(timer);
   });
   if ("userId" in initiator) {
     userPool.getByUserId(initiator.userId, { needAvatar: true }).then((found) => {

@@ -141,15 +141,17 @@ test("whether the caller's camera is open decides the kind of the call", async (
   expect(call.isVideo.value).toBe(false);
 });
 
-test("a second call waits while the first one rings, and then gets the window", async () => {
+test.each<[string, () => unknown]>([
+  ["is over, which the window has not heard yet", () => {}],
+  ["is being answered in vain", () => void call.answer("accept")],
+  ["has ended in silence", () => enginePushes("voip/roomInviteTimeOut")],
+])("the next call rings in the window of a former one that %s", async (_, happen) => {
   await ring(2);
   const [, tell] = vi.mocked(ipcOn).mock.calls.find(([name]) => name === "data")!;
+  happen();
   tell(invitation(1, "10") as never);
-  expect(call.room.value.roomId).toBe("9");
-  enginePushes("voip/roomClearWithId");
-  tell(invitation(1, "10") as never);
-  await vi.advanceTimersByTimeAsync(0);
-  expect([call.room.value.roomId, call.isVideo.value, isRinging]).toEqual(["10", true, true]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([call.room.value.roomId, call.isVideo.value, isRinging, isClosed()]).toEqual(["10", true, true, false]);
 });
 
 test("a declined call is hidden while its tone plays, and the next one rings in its window", async () => {

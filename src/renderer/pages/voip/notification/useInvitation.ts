@@ -1,13 +1,8 @@
 import { computed, onScopeDispose, ref, shallowRef } from "vue";
 import type { CallInvitation } from "../../../../bridge/callWindows.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
-import {
-  ipcCloseCurrentWindow,
-  ipcGetMainWinId,
-  ipcInvokeCurrentWindow,
-  ipcSend,
-  ipcSendMsgByWinId,
-} from "../../../../bridge/pageHelpers.ts";
+import { ipcGetMainWinId, ipcInvokeCurrentWindow, ipcSend, ipcSendMsgByWinId } from "../../../../bridge/pageHelpers.ts";
+import { closeRinging } from "../../../components/call/closeRinging.ts";
 import { showRoom } from "../../../components/call/enteredRoom.ts";
 import { hasEntered, memberChangeIn } from "../../../components/call/members.ts";
 import { playVoipSound, stopVoipSound, VoipSound } from "../../../components/call/sounds.ts";
@@ -34,7 +29,6 @@ export function useInvitation(given: CallInvitation) {
   const isVideo = ref(false);
   /** The call has been answered or has ended. */
   const isOver = ref(false);
-  let isAnswered = false;
   let waiting: ReturnType<typeof setTimeout> | undefined;
 
   function ring(next: CallInvitation): void {
@@ -42,9 +36,8 @@ export function useInvitation(given: CallInvitation) {
     isVideo.value = isVideoKind(room.value.roomType);
     isOver.value = false;
     after(RINGS_FOR_MS, endSilently);
-    const { roomId } = room.value;
-    stillRings(roomId).then((rings) => {
-      if (roomId !== room.value.roomId || isOver.value) return;
+    stillRings(room.value.roomId).then((rings) => {
+      if (invitation.value !== next || isOver.value) return;
       if (rings) playVoipSound(VoipSound.CALL);
       else endSilently();
     });
@@ -63,16 +56,17 @@ export function useInvitation(given: CallInvitation) {
 
   async function close(): Promise<void> {
     clearTimeout(waiting);
+    const ended = invitation.value;
     const main = await ipcGetMainWinId();
     if (main) ipcSendMsgByWinId(main, "voipWindowClosed");
-    ipcCloseCurrentWindow();
+    await closeRinging(() => invitation.value === ended);
   }
 
-  /** Runs the answer, and closes the window in any case. */
+  /** Runs the answer, and closes the window in any case, unless the next call rings in it by then. */
   async function answer(how: Answer): Promise<void> {
     if (isOver.value) return;
+    const answered = invitation.value;
     isOver.value = true;
-    isAnswered = true;
     clearTimeout(waiting);
     if (how === "decline") playVoipSound(VoipSound.HANG_UP);
     else stopVoipSound();
@@ -83,13 +77,13 @@ export function useInvitation(given: CallInvitation) {
     } catch (cause) {
       error(`[incomingCall] ${cause}`);
     }
+    if (invitation.value !== answered) return;
     if (how === "decline") closeAfterTone();
     else close();
   }
 
   /** The window is hidden at once, so that it can show another call, and closed when the sound has ended. */
   function closeAfterTone(): void {
-    isAnswered = false;
     ipcInvokeCurrentWindow("hide");
     after(CLOSES_AFTER_MS, close);
   }
@@ -133,9 +127,8 @@ export function useInvitation(given: CallInvitation) {
   const isMeant = ({ roomId }: { roomId?: string | number }) => !roomId || String(roomId) === String(room.value.roomId);
 
   usePushes(hear);
-  // While a call rings, further ones wait for its end. A call that is over must not block the next one.
+  // Nobody is rung by two calls at once: the former one is over, even if this window has not heard of that yet.
   useWindowNews("voipNotification", (next) => {
-    if (!isOver.value || isAnswered) return;
     ring(next);
     ipcInvokeCurrentWindow("showInactive");
   });
