@@ -298,8 +298,10 @@ test("after a search the next click on a chat opens it, whatever lay over the ch
   await lookElsewhere(page);
   await opensByClick("午饭去哪吃");
 
-  await clicked(page.getByRole("button", { name: "发起群聊" }));
-  await page.getByRole("dialog").getByRole("button", { name: "取消" }).waitFor();
+  await press("Control+f", ..."yuqinghe");
+  await active(page, "俞清和");
+  await press("Enter");
+  await page.getByRole("dialog").getByText("对方通过你的申请后").waitFor();
   await press("Escape");
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await opensByClick("平台迁移专项组");
