@@ -41,30 +41,38 @@ export class NewWindows {
     });
   }
 
-  /** Reports every window that the browser opens from now on. */
+  /** Reports every window that the browser opens, also those that it has opened already. */
   expectAll(isOwn: IsOwn, taken: (window: XWindow) => void) {
-    this.#expected = { isOwn, taken, isLast: false };
+    let isFound = false;
+    const found = (window: XWindow) => {
+      isFound = true;
+      taken(window);
+    };
+    this.#expected = { isOwn, taken: found, isLast: false };
+    this.#look(() => isFound);
   }
 
-  /**
-   * Like `expect`, but also finds a window that is open already: the browser starts before this thread listens, and on
-   * a busy machine its window may already be visible. While the window manager puts a frame around it, the display
-   * lists it neither among the root's windows nor among the managed ones, so one look is not enough.
-   */
+  /** Like `expect`, but also finds a window that is open already. */
   async expectFirst(isOwn: IsOwn): Promise<XWindow> {
     const taken = this.expect(isOwn);
     const expected = this.#expected;
-    const look = async () => {
-      const [{ children }, managed] = await Promise.all([
-        treeOf(this.#x, this.#root),
-        readNumbers(this.#x, this.#root, this.#atoms._NET_CLIENT_LIST),
-      ]);
-      if (this.#expected !== expected) return;
-      for (const window of [...children, ...managed]) this.appeared(window);
-      setTimeout(look, LOOK_AGAIN_MS);
-    };
-    look();
+    this.#look(() => this.#expected !== expected);
     return taken;
+  }
+
+  /**
+   * The browser starts before this thread listens, and on a busy machine its first window may already be visible. While
+   * the window manager puts a frame around it, the display lists it neither among the root's windows nor among the
+   * managed ones, so one look is not enough.
+   */
+  async #look(isFound: () => boolean) {
+    const [{ children }, managed] = await Promise.all([
+      treeOf(this.#x, this.#root),
+      readNumbers(this.#x, this.#root, this.#atoms._NET_CLIENT_LIST),
+    ]);
+    if (isFound()) return;
+    for (const window of [...children, ...managed]) this.appeared(window);
+    setTimeout(() => this.#look(isFound), LOOK_AGAIN_MS);
   }
 
   async appeared(window: XWindow, overrideRedirect = false) {
