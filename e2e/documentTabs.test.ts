@@ -241,8 +241,8 @@ test("a table grows in both directions, and Enter leads to the cell below withou
   });
 });
 
-test("whoever goes back to the latest documents finds only those ticked that they have ticked", async () => {
-  const { url, newTab } = await openTabs("迁移计划");
+test("the latest documents are up to date, and only those are ticked that somebody has ticked", async () => {
+  const { lin, url, newTab } = await openTabs("迁移计划");
   const list = await newTab(new URL("/cgi-bin/doc/index", url).href);
   await list.shows("h1", "最近打开的文档");
   await list.run(`document.querySelectorAll("input[name=document]")[1].click()`);
@@ -251,4 +251,19 @@ test("whoever goes back to the latest documents finds only those ticked that the
   await list.run("history.back()");
   await list.shows("h1", "最近打开的文档");
   expect(await list.run(`document.querySelectorAll("input:checked").length`)).toBe(0);
+
+  // The page's script comes after its content.
+  await eventually(async () => {
+    await list.run(`document.querySelector("[data-do=send]").click()`);
+    await expect
+      .poll(() => list.run(`document.querySelector("#notice").textContent`), { timeout: 1000 })
+      .toBe("请先选择文档");
+  });
+  await list.run(`document.querySelector("input[name=document]").click()`);
+  const chosen = await list.run(`document.querySelector("input:checked").value`);
+  await lin.ask("cabora/createNotaro");
+  await list.shows(".list a", "未命名文档");
+  expect(await list.run(`[...document.querySelectorAll("input:checked")].map(({ value }) => value).join()`)).toBe(
+    chosen,
+  );
 });

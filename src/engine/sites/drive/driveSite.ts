@@ -1,3 +1,4 @@
+import { hash } from "node:crypto";
 import type { CaboraAuth, CaboraItem } from "../../../bridge/drive.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { driveCardText } from "../../../common/driveCard.ts";
@@ -46,6 +47,12 @@ export const driveSite = forPeople((visit, visitor) => {
   const access = accessTo(visit, person);
   const listedThere = () =>
     placeAt(organisation, person, asked("place")) ?? placeAt(organisation, person, asked("file"));
+  /** What an open page lists that asks for news. Only that of the latest documents names no place. */
+  function entriesThere(): Entries | undefined {
+    const listed = listedThere();
+    if (listed) return inFolder(visit, listed);
+    return asked("place") || asked("file") ? undefined : latest(visit, person);
+  }
   if (address.pathname === "/cgi-bin/disk/state") {
     const discussions = discussionsOf(visit, person, asked("docid")).text;
     const document = access === "write" || access === "read" ? documentWith(organisation, asked("docid")) : undefined;
@@ -55,10 +62,9 @@ export const driveSite = forPeople((visit, visitor) => {
     const isBack = access === "write" && address.searchParams.has("kept");
     const hasWritten = isBack && markNow(organisation, person, asked("docid"), asked("kept")) !== asked("kept");
     const written = hasWritten ? writtenElsewhere(visit, person, asked("docid")) : undefined;
-    const listed = asked("seen") ? listedThere() : undefined;
-    const hasNews = listed && markOf(organisation, listed.place) !== asked("seen");
-    const entries = hasNews ? entriesOf(organisation, listed, realAddress) : undefined;
-    const state = { access, discussions, name: document?.title, newer, written, entries: entries?.text };
+    const listed = asked("seen") ? entriesThere() : undefined;
+    const entries = listed && listed.mark !== asked("seen") ? followed(listed).text : undefined;
+    const state = { access, discussions, name: document?.title, newer, written, entries };
     return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(state) };
   }
 
@@ -90,21 +96,13 @@ export const driveSite = forPeople((visit, visitor) => {
       }
       const { above, name, level } = listed;
       const back = html`<p><a href="?place=${above}">${i18n.t("返回上一级")}</a></p>`;
-      return show(name, html`${back}${levels(level)}${entriesOf(organisation, listed, realAddress)}${bar()}`);
+      return show(name, html`${back}${levels(level)}${followed(inFolder(visit, listed))}${bar()}`);
     }
     case "/cgi-bin/disk/file":
       return fileReply(visit, visitor, asked("id"));
     case "/cgi-bin/doc/index": {
-      const documents = documentsOf(organisation, person).filter(({ docId }) =>
-        mayLook(levelAt(organisation, person, docId)),
-      );
-      const rows = documents.map(({ docId, docTitle, creatorName = "", url }) => {
-        // Whoever comes back finds another order. Browsers would tick the same places in it.
-        const box = html`<input type="checkbox" name="document" value="${docId}" autocomplete="off" aria-label="${i18n.t("选择{a}", { a: docTitle })}">`;
-        return html`${box}<a href="${realAddress(url)}"><strong>${docTitle}</strong><small>${creatorName}</small></a>`;
-      });
       const send = bar(html`<button type="button" data-do="send">${i18n.t("发送到聊天")}</button>`);
-      return show(i18n.t("最近打开的文档"), html`${list(rows)}${rows.length > 0 ? send : ""}`);
+      return show(i18n.t("最近打开的文档"), html`${followed(latest(visit, person))}${send}`);
     }
     case "/cgi-bin/doc/word":
     case "/cgi-bin/doc/excel": {
@@ -162,9 +160,34 @@ function list(rows: Markup[], more?: Markup): Markup {
   return html`<ul class="list acting" ${more}>${shown.map((row) => html`<li>${row}</li>`)}</ul>`;
 }
 
-function entriesOf(organisation: Organisation, { place, items, level }: Listed, realAddress: Visit["realAddress"]) {
-  const rows = items().map((item) => html`${entry(item, level, realAddress)}${buttonsFor(item, level)}`);
-  return list(rows, html`id="entries" data-seen="${markOf(organisation, place)}"`);
+/** Entries that open pages keep up to date. */
+interface Entries {
+  /** Changes with them. */
+  mark: string;
+  rows(): Markup[];
+}
+
+const followed = ({ mark, rows }: Entries) => list(rows(), html`id="entries" data-seen="${mark}"`);
+
+const inFolder = ({ organisation, realAddress }: Visit, { place, items, level }: Listed): Entries => ({
+  mark: markOf(organisation, place),
+  rows: () => items().map((item) => html`${entry(item, level, realAddress)}${buttonsFor(item, level)}`),
+});
+
+/** The documents that this person has opened last. */
+function latest({ organisation, realAddress }: Visit, person: UserId): Entries {
+  const documents = documentsOf(organisation, person);
+  return {
+    mark: hash("sha256", JSON.stringify(documents.map(({ docId, docTitle }) => [docId, docTitle]))),
+    rows: () =>
+      documents
+        .filter(({ docId }) => mayLook(levelAt(organisation, person, docId)))
+        .map(({ docId, docTitle, creatorName = "", url }) => {
+          // Whoever comes back finds another order. Browsers would tick the same places in it.
+          const box = html`<input type="checkbox" name="document" value="${docId}" autocomplete="off" aria-label="${i18n.t("选择{a}", { a: docTitle })}">`;
+          return html`${box}<a href="${realAddress(url)}"><strong>${docTitle}</strong><small>${creatorName}</small></a>`;
+        }),
+  };
 }
 
 interface Listed {
@@ -181,11 +204,11 @@ interface Listed {
 function placeAt(organisation: Organisation, person: UserId, place: string): Listed | undefined {
   const level = place ? levelAt(organisation, person, place) : LEVEL.none;
   if (!mayLook(level)) return undefined;
-  const inFolder = () => itemsIn(organisation, place);
+  const inside = () => itemsIn(organisation, place);
   const space = spacesOf(organisation, person).find(({ spaceId }) => spaceId === place);
-  if (space) return { place, above: "", name: space.name, items: inFolder, level };
+  if (space) return { place, above: "", name: space.name, items: inside, level };
   const item = itemWith(organisation, place);
   if (!item) return undefined;
   const above = mayLook(levelAt(organisation, person, item.fatherId)) ? item.fatherId : "";
-  return { place, above, name: item.name, items: item.fileType === FOLDER ? inFolder : () => [item], level };
+  return { place, above, name: item.name, items: item.fileType === FOLDER ? inside : () => [item], level };
 }

@@ -90,7 +90,8 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
       if (docId) {
         const asked = { ...point, from: "headerbar", docId };
         askPerson(organisation, person, "cabora/kelvo_showForwardDialogForNotaros", asked, purpose);
-      } else if (documents.length > 0) {
+      } else {
+        if (documents.length === 0) throw new Refusal(FAILED, i18n.t("请先选择文档"));
         askPerson(organisation, person, "cabora/kelvo_forwardDocumentsToKelvo", {}, purpose);
       }
       return undefined;

@@ -394,7 +394,7 @@ for (const type of ["pointermove", "pointerdown"]) {
   });
 }
 
-/** Shows what the folder lists by now. Rows that have not changed stay as they are, with the focus and selected text. */
+/** Shows what is listed by now. Rows that have not changed stay as they are, with the focus, ticks and selected text. */
 function list(markup) {
   const { content } = Object.assign(document.createElement("template"), { innerHTML: markup });
   const newer = content.firstElementChild;
@@ -402,9 +402,10 @@ function list(markup) {
   const rows = [...newer.children];
   const listed = new Set(rows.map((row) => row.outerHTML));
   for (const row of [...entries.children]) if (!listed.has(row.outerHTML)) row.remove();
+  const kept = new Map([...entries.children].map((row) => [row.outerHTML, row]));
   rows.forEach((row, at) => {
     const there = entries.children[at];
-    if (there?.outerHTML !== row.outerHTML) entries.insertBefore(row, there ?? null);
+    if (there?.outerHTML !== row.outerHTML) entries.insertBefore(kept.get(row.outerHTML) ?? row, there ?? null);
   });
   while (entries.children.length > rows.length) entries.lastElementChild.remove();
 }
