@@ -330,6 +330,7 @@ test("a page leads an application to one document after another, and the one in 
   for (const id of [1, 2, 2]) {
     await apps.run("/list", `call("openEnterpriseApp", { agentid: "3007001", extended_param: "id=${id}" })`);
     await expect.poll(() => copied()).toBe(`${apps.origin}/app?id=${id}`);
+    await tool("刷新").waitFor(); // the address is the new one before its page has come
     // Before a page is whole, the next one takes its place in the history.
     await expect.poll(() => apps.run("/app", "document.readyState")).toBe("complete");
     await apps.run("/app", "void setTimeout(() => { location.href = '/next' })");
