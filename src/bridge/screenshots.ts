@@ -7,6 +7,8 @@ export interface ScreenshotMessages {
    * with one "screenShot".
    */
   "SCREENSHOT::START": [manner: "usual" | "withoutWindow" | "insideWindow"];
+  /** The window that covers the screen can be shown. */
+  "SCREENSHOT::READY": [];
   /** The person has chosen a part of the screen for the chat. Its picture is still being made. */
   "SCREENSHOT::CHOSEN": [];
   /** The person has cancelled, or there was nothing to take a picture of. */

@@ -17,6 +17,7 @@ let windows: FakeWindow[];
 let shell: Shell;
 let table: RequestTable;
 /** What Escape does in all programs, while it is taken. */
+let isWriting: boolean;
 let pressEscape: (() => void) | undefined;
 const takeEscape = (act: () => void) => {
   pressEscape = act;
@@ -31,7 +32,9 @@ beforeEach(() => {
   windows = [chat];
   shell = fakeShell(windows);
   table = createRequestTable();
-  serveScreenshots({ shell, table, folder, log: () => {}, keepsReserve: false, takeEscape });
+  isWriting = false;
+  const noteRequest = () => async () => isWriting;
+  serveScreenshots({ shell, table, folder, log: () => {}, keepsReserve: false, noteRequest, takeEscape });
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
@@ -47,9 +50,17 @@ async function begin(): Promise<FakeWindow> {
   expect(chat.isVisible()).toBe(false);
   const window = windows.at(-1)!;
   await vi.waitFor(() => expect(window.sent.at(-1)?.[0]).toBe("SCREENSHOT::OPEN_Linux"));
-  window.show();
+  tell(window, "SCREENSHOT::READY");
+  await vi.waitFor(() => expect(window.isVisible() || window.isDestroyed()).toBe(true));
   return window;
 }
+
+test("a screenshot that comes when somebody writes again ends before it covers anything", async () => {
+  isWriting = true;
+  const window = await begin();
+  expect(window.isVisible()).toBe(false);
+  expect(results()).toEqual([["", true, undefined]]);
+});
 
 test.each<[string, (window: FakeWindow) => unknown, fault?: string]>([
   ["is given up", (window) => tell(window, "SCREENSHOT::CLOSE"), undefined],

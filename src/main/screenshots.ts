@@ -11,6 +11,7 @@ import { freePlace } from "../fileSystem/places.ts";
 import { writeWhole } from "../fileSystem/wholeFile.ts";
 import { askDesktopForScreen, isWayland } from "../shell/desktopScreen.ts";
 import type { FileQuestion, Shell, ShellWindow } from "../shell/types.ts";
+import type { followGoingOn } from "./goingOn.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
 
@@ -38,6 +39,8 @@ interface Screenshot {
   asker: ShellWindow;
   hadFocus: boolean;
   hidesAsker: boolean;
+  /** Whether the person writes again, because there is nothing to see yet. */
+  hasGoneOn: () => Promise<boolean>;
   /** The window that covers the display at the pointer with its picture. It may be the one that asked. */
   window: ShellWindow;
   /** A part is chosen, and keys belong to the chat or to the dialog for saving until the window has them again. */
@@ -55,12 +58,13 @@ interface Surroundings {
   folder: string;
   log(text: string): void;
   keepsReserve: boolean;
+  noteRequest: ReturnType<typeof followGoingOn>;
   /** Calls `act` when Escape is pressed in any program, until the returned function is called. */
   takeEscape(act: () => void): () => void;
 }
 
 /** Takes screenshots. Only one runs at a time, and its asker always gets exactly one result. */
-export function serveScreenshots({ shell, table, folder, log, keepsReserve, takeEscape }: Surroundings) {
+export function serveScreenshots({ shell, table, folder, log, keepsReserve, noteRequest, takeEscape }: Surroundings) {
   let waiting: ShellWindow | undefined;
   let running: Screenshot | undefined;
 
@@ -104,7 +108,8 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
     const window = manner === "insideWindow" ? asker : (waiting ?? openWindow());
     if (window === waiting) waiting = undefined;
     const hadFocus = hidesAsker || asker.isFocused();
-    const screenshot: Screenshot = { asker, hadFocus, hidesAsker, window, hasGivenKeys: false, lowered: [] };
+    const asked = { asker, hadFocus, hidesAsker, hasGoneOn: noteRequest() };
+    const screenshot: Screenshot = { ...asked, window, hasGivenKeys: false, lowered: [] };
     running = screenshot;
     if (window !== asker) {
       listenForEscape(screenshot);
@@ -158,6 +163,11 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
   function leaveEscape(screenshot: Screenshot): void {
     screenshot.leaveEscape?.();
     screenshot.leaveEscape = undefined;
+  }
+
+  async function show(screenshot: Screenshot): Promise<void> {
+    if (await screenshot.hasGoneOn()) end(screenshot, "");
+    else if (running === screenshot) screenshot.window.show();
   }
 
   /** Ends the screenshot and tells the asker the result, unless it has ended already. */
@@ -245,6 +255,9 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, take
 
   table.listen({
     "SCREENSHOT::START": ({ window }, manner) => void start(window, manner),
+    "SCREENSHOT::READY": ({ window }) => {
+      if (running?.window === window) show(running);
+    },
     "SCREENSHOT::CHOSEN": ({ window }) => {
       if (running?.window === window) giveKeysBack(running);
     },

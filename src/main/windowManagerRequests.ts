@@ -98,6 +98,7 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve, cho
     ask,
     displays,
     showTrayMessageWin,
+    noteRequest,
     prepareWindow: factory.prepareWindow,
     openWin: manager.openWin,
     onOpen: manager.onOpen,

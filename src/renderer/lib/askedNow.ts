@@ -56,6 +56,11 @@ export const askedNow = <Options extends object>(
   options: Options & Pick<DialogOptions, "isExpected">,
 ): Options & Pick<AskedDialog, "isExpected"> => ({ ...options, isExpected: options.isExpected ?? !hasJustWritten });
 
+/** To be called when something is asked for by a key of the whole desktop, which pages do not hear. */
+export function hasAsked(): void {
+  hasJustWritten = false;
+}
+
 /** To be called when a foreign page inside this one has got the keys. */
 export function turnedToForeignPage(): void {
   isInForeignPage = true;

@@ -2,6 +2,7 @@ import { ipcOnce, ipcSend } from "../../bridge/pageHelpers.ts";
 import type { ScreenshotMessages } from "../../bridge/screenshots.ts";
 import type { WindowMessages } from "../../bridge/windowMessages.ts";
 import { toast } from "./appHelper.ts";
+import { hasAsked } from "./askedNow.ts";
 
 interface Screenshot {
   path: string;
@@ -23,6 +24,7 @@ export function setTaker(take: typeof taker): void {
 
 /** Called for the key that works in every program. */
 export function takeByKey(): void {
+  hasAsked();
   if (taker) taker();
   else takeScreenshot("usual");
 }

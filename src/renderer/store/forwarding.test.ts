@@ -38,6 +38,7 @@ vi.mocked(request).mockImplementation(async (command, args) => {
   return page.losesAnswer(command) ? { code: -1, data: {} } : answer;
 });
 vi.mock("./chatChoice.ts");
+vi.mock("../lib/typingAhead.ts", () => ({ leadToField: (open: () => unknown) => open() }));
 const kept = vi.hoisted(() => new Map<string, string | undefined>());
 vi.mock("../lib/keptTexts.ts", () => ({
   keptTexts: {

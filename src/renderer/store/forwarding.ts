@@ -32,6 +32,7 @@ import { withWholeRecords } from "../lib/messageAccess/wholeRecords.ts";
 import { reasonOf } from "../lib/reasonOf.ts";
 import { requestInTime } from "../lib/requestInTime.ts";
 import { t } from "../lib/translator.ts";
+import { leadToField } from "../lib/typingAhead.ts";
 import { chooseChats } from "./chatChoice.ts";
 import { recordOfChat } from "./chatRecords.ts";
 import { useMessage } from "./modules/Message.ts";
@@ -60,8 +61,7 @@ export async function forwardMessages(
   origin: Origin = {},
 ): Promise<boolean> {
   if (messages.length === 0) return false;
-  const missing = await missingFiles(messages);
-  if (missing.size > 0) {
+  if (!(await leadToField(() => areAllHere(messages)))) {
     toast(t("未下载的文件无法转发"));
     return false;
   }
@@ -299,12 +299,9 @@ async function wantsToTryAgain(failures: readonly Failure[], asker?: WindowId): 
 const mayJoinRecord = ({ isForwardableMessage, isCombinedableMessage }: PageMessage) =>
   isForwardableMessage && isCombinedableMessage;
 
-async function missingFiles(messages: readonly PageMessage[]): Promise<Set<PageMessage>> {
-  const missing = new Set<PageMessage>();
-  for (const message of messages.filter(isP2pFile)) {
-    if (!(await isFileExist(message.fileLocalPath ?? ""))) missing.add(message);
-  }
-  return missing;
+async function areAllHere(messages: readonly PageMessage[]): Promise<boolean> {
+  const files = messages.filter(isP2pFile).map(({ fileLocalPath = "" }) => isFileExist(fileLocalPath));
+  return (await Promise.all(files)).every(Boolean);
 }
 
 type Origin = Omit<ForwardingToChats, "items" | "forwardMessage">;
