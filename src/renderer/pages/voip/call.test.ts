@@ -128,6 +128,18 @@ test.each([
   expect(close).toHaveBeenCalledOnce();
 });
 
+test("whoever hangs up can write on while the tone sounds, and a double click hits nothing else", async () => {
+  await begin(2, "2");
+  core.onEndVoip();
+  await vi.advanceTimersByTimeAsync(200);
+  expect(ipcInvokeCurrentWindow).not.toHaveBeenCalledWith("hide");
+  await vi.advanceTimersByTimeAsync(100);
+  expect(ipcInvokeCurrentWindow).toHaveBeenCalledWith("hide");
+  expect(close).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(500);
+  expect(close).toHaveBeenCalledOnce();
+});
+
 test.each<[string, number[], boolean]>([
   ["nobody answers", [2, 2], true],
   ["nobody is signed in", [5003, 5003], true],

@@ -10,6 +10,8 @@ import type { CallState } from "./callState.ts";
 const TEXT_SHOWS_MS = 1500;
 const REFUSAL_SHOWS_MS = 2000;
 const TONE_SOUNDS_MS = 800;
+/** The second click of a double one still meets this window, and the next letters go to the one behind it. */
+const HIDES_AFTER_MS = 250;
 
 /**
  * Ends a call: leaves its room once, and closes the window after the sound. A room can only be left when the engine has
@@ -37,10 +39,8 @@ export function useEnding(
     if (call.endFlag) return;
     call.endFlag = true;
     playVoipSound(VoipSound.HANG_UP);
-    const isLeft = leave();
-    await new Promise((resolve) => setTimeout(resolve, TONE_SOUNDS_MS));
-    ipcInvokeCurrentWindow("hide"); // at once, however long the engine takes
-    await isLeft;
+    setTimeout(ipcInvokeCurrentWindow, HIDES_AFTER_MS, "hide");
+    await Promise.all([leave(), new Promise((resolve) => setTimeout(resolve, TONE_SOUNDS_MS))]);
     close(call);
   }
 
