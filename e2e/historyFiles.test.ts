@@ -22,6 +22,7 @@ import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { listeningBrowser, program } from "./programs.ts";
+import { openSettings, signOut } from "./signIn.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 import { boxOf, textIn } from "./writing.ts";
 import { draw, picture, read, shows, type Written } from "./written.ts";
@@ -296,18 +297,22 @@ test("a finding of the safety check is shown everywhere, and asks only in the wi
   }
 });
 
-test("a file that is saved from the message manager arrives also if that is closed meanwhile", async () => {
+test.each<[string, leave: (settings: Page) => unknown, next: string]>([
+  ["that is closed before a place is chosen", async () => askToClose((await theWindow("消息管理器")).id), "[role=log]"],
+  ["somebody signs out meanwhile", (settings) => signOut(settings, settings), "#accountInput"],
+])("a file that is saved from the message manager arrives also if %s", async (_, leave, next) => {
   const large: Written = (change) => contentWritten(change, "!file 录像.bin 60000000", []); // does not come unasked
   const { app, page } = await read([large]);
+  const settings = await openSettings(page);
   const manager = await openHistory(app);
   await manager.getByRole("option", { name: "陈志远" }).first().click();
-  await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 2000 });
-  const [saved, chosen] = ["saved", "chosen"].map((name) => join(app.dataDir, name)) as [string, string];
-  program("zenity", `echo '${saved}'; touch '${chosen}'`);
+  await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 1500 });
+  const [saved, asked] = ["saved", "asked"].map((name) => join(app.dataDir, name)) as [string, string];
+  program("zenity", `touch '${asked}'; sleep 0.5; echo '${saved}'`);
   await manager.getByRole("log").getByText("录像.bin").click({ button: "right" });
   await choose(app, "另存为...");
-  await eventually(() => expect(existsSync(chosen)).toBe(true));
-  await page.waitForTimeout(500);
-  await askToClose((await theWindow("消息管理器")).id);
+  await eventually(() => expect(existsSync(asked)).toBe(true));
+  await leave(settings);
   await eventually(() => expect(existsSync(saved)).toBe(true));
+  await page.locator(next).waitFor();
 });

@@ -46,7 +46,7 @@ export interface HostMessages
   decidesClosing: [decides: boolean];
   /** Whether the page holds something that would be lost when the client or the session ends. */
   hasUnsaved: [hasUnsaved: boolean];
-  /** Whether something goes on that the person has begun. Quitting waits for its end, but not for long. */
+  /** Whether something goes on that the person has begun. Quitting and signing out wait for its end, but not for long. */
   isFinishing: [isFinishing: boolean];
   /** Answers "askWriting". */
   isWriting: [question: number, isWriting: boolean];

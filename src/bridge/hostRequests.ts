@@ -129,6 +129,8 @@ export interface HostRequests
    * Asks the person about everything unsaved in all windows. To be called before the client or the session is ended.
    */
   may_leave: { args: [leaving: Leaving]; answer: boolean };
+  /** Answers when nothing goes on any more that somebody has begun in any window, or after a few seconds. */
+  until_finished: { args: []; answer: void };
   /**
    * To be asked when somebody has signed in. Answers true when their language or size of letters is another one: the
    * client then ends and starts again, where their session goes on.

@@ -19,7 +19,7 @@ import { deliverNotice } from "./notices.ts";
 import { openExternal } from "./openExternal.ts";
 import type { StartOptions } from "./options.ts";
 import { servePictures } from "./pictures.ts";
-import { createQuit } from "./quit.ts";
+import { createQuit, untilFinished } from "./quit.ts";
 import { hasJustFailed, relaunch } from "./relaunch.ts";
 import { createRequestTable } from "./requestTable.ts";
 import { keepSettingCopies } from "./settingCopies.ts";
@@ -56,6 +56,7 @@ export async function startClient(options: StartOptions, { instance, engine, she
   const table = createRequestTable();
   const finishing = tellingWindows();
   table.listen({ isFinishing: finishing.hear });
+  table.answer({ until_finished: () => untilFinished(finishing.windows) });
   const quitApp = createQuit({ engine, shell, instance, settings, finishing: finishing.windows });
   const giveUp = (failure: Failure) => {
     log(`[app] ${failure.reason}`);

@@ -21,6 +21,13 @@ interface Surroundings {
   finishing: ReadonlySet<ShellWindow>;
 }
 
+/** Waits for what somebody has begun, but not for long: one of these windows may hang, or ask something. */
+export async function untilFinished(finishing: ReadonlySet<ShellWindow>): Promise<void> {
+  const latest = performance.now() + ANSWER_WITHIN_MS;
+  while (finishing.size > 0 && performance.now() < latest)
+    await new Promise((resolve) => setTimeout(resolve, LOOKS_EVERY_MS));
+}
+
 /**
  * Ends the client. The returned function can be called several times, for example by a closing window and by a signal.
  */
@@ -33,9 +40,7 @@ export function createQuit({ engine, shell, instance, settings, finishing }: Sur
     const roomId = sharedObject.remoteRoomId || sharedObject.voipRoomId;
     if (roomId) await answered("voip/closeVoipRoom", JSON.stringify({ roomId, reason: 1 }));
     sharedObject.mainWindow?.hide();
-    const latest = performance.now() + ANSWER_WITHIN_MS;
-    while (finishing.size > 0 && performance.now() < latest)
-      await new Promise((resolve) => setTimeout(resolve, LOOKS_EVERY_MS));
+    await untilFinished(finishing);
     await Promise.all([
       inTime(settings.settled(), ANSWER_WITHIN_MS),
       inTime(withdrawEveryNotice(), NOTICES_GONE_WITHIN_MS),

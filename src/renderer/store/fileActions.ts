@@ -74,17 +74,19 @@ export async function cancelTransfer(shown: Shown, kind: TransferKind): Promise<
 
 /** Saves a copy of the file, as it was sent, at a place that the person chooses. */
 export async function saveMsgAs(shown: Shown): Promise<void> {
-  if (!(await mayBeHad(shown))) return;
+  if (await mayBeHad(shown)) await finish(() => saveCopyOf(shown));
+}
+
+/** The window may be closed while the desktop's dialog is open, and that stays. */
+async function saveCopyOf(shown: Shown): Promise<void> {
   const present = await presentFile(shown.message, true);
   const name = savedNameOf(shown.message, present);
   // The save dialog asks before it replaces a file. If only a folder was chosen, the copy gets a free name instead.
   const isFolderChosen = isAvailable();
   const place = isFolderChosen ? await askForFolder(name) : await askForPlace(name);
   if (!place) return;
-  await finish(async () => {
-    const path = present || (await fetchFile(shown));
-    if (!path || !(await copyFile(path, place, isFolderChosen))) tellEnd(t("保存失败，请重试"));
-  });
+  const path = present || (await fetchFile(shown));
+  if (!path || !(await copyFile(path, place, isFolderChosen))) tellEnd(t("保存失败，请重试"));
 }
 
 /** Copies a picture as an image, and any other file, as it was sent, as file managers do. */
