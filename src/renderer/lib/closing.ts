@@ -34,8 +34,6 @@ interface Begun {
 }
 /** The part that was begun last comes last and is asked first. */
 const begun: Begun[] = [];
-/** Whether any part has ever had something to lose. Pages that decide for another reason close by themselves. */
-let hasDecided = false;
 
 /**
  * While there is something to lose, closing the window asks first, whether by title bar, key or desktop. Without a
@@ -73,12 +71,11 @@ function listen(own: Begun): void {
   begun.push(own);
   onScopeDispose(() => begun.splice(begun.indexOf(own), 1));
   tellClosing(own.hasChanges);
-  watch(own.hasChanges, (has) => (hasDecided ||= has), { immediate: true });
   useWindowMessage("onWinClose", () => {
     const asked = changed().at(-1);
     if (asked === own) leaveWindow(own);
     // The last one has ended while the host was still asking: nobody else would close the window.
-    else if (!asked && hasDecided && begun.at(-1) === own) close();
+    else if (!asked && begun.at(-1) === own) close();
   });
 }
 

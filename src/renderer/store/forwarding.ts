@@ -15,7 +15,7 @@ import { getConvDisplayName, getConvName } from "../lib/conversation/conversatio
 import { isAppConversation, isExternalConv } from "../lib/conversation/rules.ts";
 import { conversation_cache } from "../lib/conversationCache.ts";
 import { isFileExist } from "../lib/files.ts";
-import { finish, isElsewhere, tellEnd } from "../lib/finishing.ts";
+import { finish, hasTurnedAway, tellEnd } from "../lib/finishing.ts";
 import { keptTexts } from "../lib/keptTexts.ts";
 import { canForwardMsg, checkMsgCanForward } from "../lib/message/forwarding.ts";
 import {
@@ -292,7 +292,7 @@ async function wantsToTryAgain(failures: readonly Failure[], asker?: WindowId): 
   // By now the person may be writing in another window.
   const late = { ...options, isExpected: false };
   const answer =
-    (asker ? await askInWindow(asker, "showDialog", late) : undefined) ?? (await ask(isElsewhere() ? late : options));
+    (asker ? await askInWindow(asker, "showDialog", late) : undefined) ?? (await ask(hasTurnedAway() ? late : options));
   return !isFinal && answer !== undefined && "index" in answer && answer.index === 1;
 }
 

@@ -29,10 +29,10 @@ export function useClosing(close: () => void) {
   /** The waiting time in milliseconds, once nothing holds the card. */
   let due: number | undefined;
   /** Somebody has gone on to something outside the card. */
-  let isLeft = false;
+  let hasGoneOn = false;
 
   function keep(): void {
-    isLeft = false;
+    hasGoneOn = false;
     clearTimeout(closing);
     closing = undefined;
     due = undefined;
@@ -55,7 +55,7 @@ export function useClosing(close: () => void) {
 
   function leave(): void {
     if (isAsking.value) return;
-    isLeft = true;
+    hasGoneOn = true;
     closeIn(CLICKED_ELSEWHERE_MS);
   }
 
@@ -69,7 +69,7 @@ export function useClosing(close: () => void) {
   watch(isAsking, (asking) => {
     if (!asking) return;
     // After a click outside the card, the question comes from what was clicked there.
-    const isFromElsewhere = isLeft && !isBusy.value;
+    const isFromElsewhere = hasGoneOn && !isBusy.value;
     keep();
     if (isFromElsewhere) close();
   });

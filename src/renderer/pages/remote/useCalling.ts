@@ -10,9 +10,9 @@ import { showRoom } from "../../components/call/enteredRoom.ts";
 import { whyNotRung } from "../../components/call/refusals.ts";
 import { readingTimeOf } from "../../components/toast/toast.ts";
 import { toast } from "../../lib/appHelper.ts";
+import { askBeforeClosing } from "../../lib/closing.ts";
 import { getUserIdFromSingleConv } from "../../lib/conversation/conversationNames.ts";
 import { inConversation, userShowName } from "../../lib/conversation/userNames.ts";
-import { useWindowMessage } from "../../lib/listening.ts";
 import { error } from "../../lib/log.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
@@ -124,8 +124,7 @@ export function useCalling(params: RemoteCalling) {
     await ringing;
     return roomId;
   }, hear);
-  useWindowMessage("onWinClose", cancel);
-  ipcSend("decidesClosing", true);
+  askBeforeClosing(() => true, cancel, { isKept: true });
   onScopeDispose(() => timers.forEach(clearTimeout));
   describe();
   // The window cannot be closed by the person, so every failure has to close it.

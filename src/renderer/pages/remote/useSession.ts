@@ -1,9 +1,9 @@
 import { onScopeDispose } from "vue";
 import type { RemoteSession } from "../../../bridge/callWindows.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
-import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { REMOTE_CALLING_TYPE } from "../../../common/codes/remote.ts";
 import { holdCallMedia } from "../../lib/callMedia/callMedia.ts";
+import { askBeforeClosing } from "../../lib/closing.ts";
 import { useWindowMessages } from "../../lib/listening.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { useRoomNews } from "./roomNews.ts";
@@ -28,7 +28,6 @@ export function useSession({ type, roomId }: RemoteSession<2 | 3>, letGo: () => 
   );
   useWindowMessages({
     CloseRemote: () => end(),
-    onWinClose: () => end(),
     showRemoteTip: (isShown) => void (isShown || end()),
   });
 
@@ -39,7 +38,11 @@ export function useSession({ type, roomId }: RemoteSession<2 | 3>, letGo: () => 
     else await end();
   }
 
-  ipcSend("decidesClosing", true);
+  askBeforeClosing(
+    () => true,
+    () => end(),
+    { isKept: true },
+  );
   const { userId: me } = useUser().currUserInfo;
   const holder = type === REMOTE_CALLING_TYPE.ASK_CONTROL ? "remote" : "beRemote";
   if (me) onScopeDispose(holdCallMedia(holder, me, sound.onDeviceLost));
