@@ -17,8 +17,8 @@ import { boxOf, compose, lastTexts, open, paste, rowOf, SCREENSHOT, textIn } fro
 
 /** Long enough to type a few words. */
 const SLOW_MS = 1500;
-const openSlowly = (page: Page) =>
-  ask(page, "debug/disturb", { command: "conversation/createConversation", delayMs: SLOW_MS });
+const openSlowly = (page: Page, delayMs = SLOW_MS) =>
+  ask(page, "debug/disturb", { command: "conversation/createConversation", delayMs });
 
 const findSlowly = (page: Page) =>
   ask(page, "debug/disturb", { command: "conversation/searchUserAndConver", delayMs: SLOW_MS });
@@ -297,7 +297,7 @@ test("whoever goes on to the next chat before the first one is open leaves there
   const { page } = await signedIn();
   await open(page, "陈志远");
   const standIn = page.locator("textarea:focus");
-  await openSlowly(page);
+  await openSlowly(page, 3 * SLOW_MS); // much happens meanwhile
   await choose(page, "gaoyuanhang");
   // Office programs add a picture of the copied text.
   await paste(page, { text: "office", html: "<b>office</b>", ...SCREENSHOT }, standIn);

@@ -6,7 +6,7 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { type App, organisationIn } from "./app.ts";
-import { CHEN } from "./chatting.ts";
+import { CHEN, tell } from "./chatting.ts";
 import { hasKeys, open as openWindow, pageOf, theWindow } from "./childWindows.ts";
 import { titlesByHeight } from "./desktop.ts";
 import { onScreen } from "./dragTo.ts";
@@ -344,4 +344,21 @@ test("a web page that arrives late in its new window leaves the keys to the chat
   await theWindow("Late");
   await press(..."two");
   await eventually(async () => expect(await textIn(page)).toBe("onetwo"));
+});
+
+test("a dialog that comes by itself waits until somebody who writes pauses, and Enter does not answer it", async () => {
+  const { page } = await signedIn();
+  await open(page, "陈志远");
+  const words = "aquestioncomesmeanwhile".repeat(2);
+  const written = press(...words);
+  await eventually(async () => expect(await textIn(page)).not.toBe(""));
+  await tell(page, "show_common_dailog_in_main", {
+    param: { message: "Late", buttons: ["知道了"], isExpected: false },
+  });
+  await written;
+  await eventually(async () => expect(await textIn(page)).toBe(words));
+  const dialog = page.getByRole("dialog").getByText("Late");
+  await dialog.waitFor();
+  await press("Enter");
+  expect(await dialog.isVisible()).toBe(true);
 });

@@ -2,7 +2,7 @@ import { ipcOnce, ipcSend } from "../../bridge/pageHelpers.ts";
 import type { ScreenshotMessages } from "../../bridge/screenshots.ts";
 import type { WindowMessages } from "../../bridge/windowMessages.ts";
 import { toast } from "./appHelper.ts";
-import { hasAsked } from "./askedNow.ts";
+import { hasAsked } from "./lastDone.ts";
 
 interface Screenshot {
   path: string;

@@ -2,6 +2,7 @@ import { computed, nextTick, shallowRef, watch } from "vue";
 import type { WindowId } from "../../bridge/ids.ts";
 import { ipcInvokeWindow, ipcSendMsgByWinId } from "../../bridge/pageHelpers.ts";
 import type { TypedAhead } from "../../bridge/windowMessages.ts";
+import { isInForeignPageSince, isInTextSince } from "./lastDone.ts";
 import { makeStandIn, type StandIn } from "./standIn.ts";
 import { beforeModal, topDialog } from "./topLayer.ts";
 
@@ -18,7 +19,7 @@ const LOOKS_EVERY_MS = 20;
 const PAUSE_MS = 800;
 /** Keys that do something with the text before them. */
 const ACTING_KEYS = new Set(["Enter", "Escape", "Tab", "ArrowUp", "ArrowDown"]);
-const TEXT_FIELDS = "input:not([type=checkbox], [type=radio], [tabindex='-1']), textarea";
+export const TEXT_FIELDS = "input:not([type=checkbox], [type=radio], [tabindex='-1']), textarea";
 
 interface Awaited {
   /** Whether the field is in another window. */
@@ -41,8 +42,12 @@ let standIn: StandIn | undefined;
 /** Whether somebody is typing for a field that is on its way. No other field should take the focus then. */
 export const isFieldAwaited = computed(() => awaited.value !== undefined);
 
-/** Whether somebody is typing for another window that is on its way. */
-export const isWindowAwaited = (): boolean => awaited.value?.isInWindow === true;
+/** For a window that opens so long after it was asked for: whether the next key is meant for a text in this one. */
+export const isWriting = (sinceMs: number): boolean =>
+  isInForeignPageSince(sinceMs) || (awaited.value?.isInWindow !== true && isInTextSince(sinceMs));
+
+/** Whether somebody is writing a text, and not for a field that is on its way. */
+export const isInText = (): boolean => awaited.value === undefined && isInTextSince(0);
 
 export const hasTypedAhead = (): boolean =>
   awaited.value !== undefined && (awaited.value.typed.length > 0 || standIn?.field.value !== "");
@@ -50,9 +55,10 @@ export const hasTypedAhead = (): boolean =>
 /**
  * To be called in the event of the key or button that leads to a field. `open` answers whether the field is there or
  * about to be drawn. If not, what was typed for it is dropped, and the focus returns to where it was. Several steps on
- * the way to the same field can each be a call.
+ * the way to the same field can each be a call. One that comes late, when the person writes again, takes no keys.
  */
 export async function leadToField<Answer>(open: () => Promise<Answer>, isInWindow = false): Promise<Answer> {
+  if (isInText()) return open();
   awaited.value ??= holdKeys();
   const own = awaited.value;
   own.isInWindow = isInWindow;

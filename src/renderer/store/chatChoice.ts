@@ -2,9 +2,8 @@ import { shallowRef } from "vue";
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import { ipcFunctionWarp, ipcGetCurrentIsMainWin } from "../../bridge/pageHelpers.ts";
 import type { ChatSelection } from "../../bridge/selectors.ts";
-import { isWriting } from "../lib/askedNow.ts";
 import { Event } from "../lib/event.ts";
-import { isFieldAwaited, leadToField } from "../lib/typingAhead.ts";
+import { leadToField } from "../lib/typingAhead.ts";
 import { windowManager } from "../lib/windowManager.ts";
 
 export type ChatQuestion = Pick<ChatSelection, "title" | "option" | "messages">;
@@ -17,16 +16,11 @@ export interface OpenChatQuestion extends ChatQuestion {
 export const openChatQuestion = shallowRef<OpenChatQuestion>();
 
 /**
- * Lets somebody choose chats, over the main window or in a window of its own for all others. Empty when they cancel, and
- * when they have gone back to write before there was anything to see: the picker would take their keys.
+ * Lets somebody choose chats, over the main window or in a window of its own for all others. Empty when they cancel.
  */
 export async function chooseChats(question: ChatQuestion): Promise<readonly ConversationRecord[]> {
-  const asked = performance.now();
-  const hasGoneOn = () => !isFieldAwaited.value && isWriting(performance.now() - asked);
-  if (hasGoneOn()) return [];
   const isHere = await leadToField(ipcGetCurrentIsMainWin);
-  if (!isHere) return chooseInWindow(question);
-  return hasGoneOn() ? [] : chooseHere(question);
+  return isHere ? chooseHere(question) : chooseInWindow(question);
 }
 
 function chooseHere(question: ChatQuestion): Promise<readonly ConversationRecord[]> {
