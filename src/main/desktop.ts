@@ -68,7 +68,7 @@ export function serveDesktop(surroundings: Surroundings): void {
     folder: join(dataDir, "screen_shot"),
     log,
     keepsReserve,
-    noteRequest: windows.noteRequest,
+    goingOn: windows.goingOn,
     takeEscape: (act) => hotKeys.bindForAWhile("Escape", act),
   });
   prepareOnceUsed(table, () => {

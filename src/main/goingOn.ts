@@ -1,9 +1,13 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { Shell } from "../shell/types.ts";
+import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { RequestTable } from "./requestTable.ts";
 
-/** In a page that is busy for longer than this, nobody sees what they write. */
-const TOLD_WITHIN_MS = 500;
+/** For so long a window waits to be shown until it is known whether it gets the keys. */
+const WAITS_MS = 300;
+/** People write on in a busy page, and it answers once it has come to that. One that hangs for longer never does. */
+const HANGS_AFTER_MS = 3000;
+
+export type GoingOn = ReturnType<typeof followGoingOn>;
 
 /**
  * What somebody asks for may come late, above all when it is used for the first time after a start. By then they may have
@@ -12,23 +16,52 @@ const TOLD_WITHIN_MS = 500;
 export function followGoingOn(shell: Pick<Shell, "focusedWindow">, table: RequestTable) {
   const questions = new Map<number, (isWriting: boolean) => void>();
   let lastQuestion = 0;
+  let askedAt = 0;
+  let asker: ShellWindow | undefined;
   table.listen({ isWriting: (_, question, isWriting) => questions.get(question)?.(isWriting) });
 
-  /** To be called when something is asked for. The answer tells later whether the person writes elsewhere by then. */
-  return function noteRequest(): () => Promise<boolean> {
-    const asked = performance.now();
-    const asker = shell.focusedWindow();
-    return async () => {
-      const window = shell.focusedWindow();
-      // Another program has the keys, unless the window that has asked went away by itself.
-      if (!window) return asker?.isVisible() === true && !asker.isMinimized();
-      const question = ++lastQuestion;
-      const { promise, resolve } = Promise.withResolvers<boolean>();
-      questions.set(question, resolve);
-      window.send("askWriting", question, performance.now() - asked);
-      const isWriting = await Promise.race([promise, sleep(TOLD_WITHIN_MS, false)]);
-      questions.delete(question);
-      return isWriting;
-    };
+  /** Whether somebody has turned to a text in this window since they have asked for something. */
+  async function isWritingIn(window: ShellWindow): Promise<boolean> {
+    const question = ++lastQuestion;
+    const { promise, resolve } = Promise.withResolvers<boolean>();
+    questions.set(question, resolve);
+    window.send("askWriting", question, performance.now() - askedAt);
+    const isWriting = await Promise.race([promise, sleep(HANGS_AFTER_MS, false, { ref: false })]);
+    questions.delete(question);
+    return isWriting;
+  }
+
+  async function hasGoneOn(): Promise<boolean> {
+    const window = shell.focusedWindow();
+    if (window) return isWritingIn(window);
+    // Another program has the keys, unless the window that has asked went away by itself.
+    return asker?.isVisible() === true && !asker.isMinimized();
+  }
+
+  return {
+    hasGoneOn,
+
+    /** To be called when somebody asks for something, also if they ask again because it does not come. */
+    noteRequest(): void {
+      askedAt = performance.now();
+      asker = shell.focusedWindow();
+    },
+
+    /** Shows a window that was asked for: in front and with the keys, unless the person writes elsewhere by now. */
+    async show(window: ShellWindow, main: ShellWindow): Promise<void> {
+      const former = shell.focusedWindow() ?? main;
+      const answer = hasGoneOn();
+      const isFree = () => answer.then((isWriting) => !isWriting);
+      const takesKeys = await Promise.race([isFree(), sleep(WAITS_MS, undefined)]);
+      if (window.isDestroyed()) return;
+      // They may also turn back in the moment until it has the keys.
+      window.once("focus", async () => {
+        if (!former.isDestroyed() && (await isWritingIn(former)) && window.isFocused()) former.focus();
+      });
+      if (takesKeys) window.show();
+      else window.showBehind();
+      if (takesKeys === undefined)
+        isFree().then((isKnownFree) => isKnownFree && !window.isDestroyed() && window.focus());
+    },
   };
 }

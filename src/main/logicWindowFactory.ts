@@ -8,7 +8,7 @@ import { i18n } from "../common/translator.ts";
 import { pageHash } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import { collectPushes } from "./broadcast.ts";
-import type { followGoingOn } from "./goingOn.ts";
+import type { GoingOn } from "./goingOn.ts";
 import { tellWhetherLarge } from "./largeWindow.ts";
 import type { MultiDisplayTool } from "./multiDisplayTool.ts";
 import type { RequestTable } from "./requestTable.ts";
@@ -61,13 +61,13 @@ interface Surroundings {
   displays: MultiDisplayTool;
   log(text: string): void;
   keepsReserve: boolean;
-  noteRequest: ReturnType<typeof followGoingOn>;
+  goingOn: GoingOn;
 }
 
 export type LogicWindowFactory = ReturnType<typeof createLogicWindowFactory>;
 
 /** Prepares windows with a loaded page, so that they open at once. Each is used once. */
-export function createLogicWindowFactory({ shell, table, displays, log, keepsReserve, noteRequest }: Surroundings) {
+export function createLogicWindowFactory({ shell, table, displays, log, keepsReserve, goingOn }: Surroundings) {
   const pooled = new Map<WindowId, PooledWindow>();
   const waiting: PooledWindow[] = [];
   let lastHandOver = 0;
@@ -188,7 +188,6 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
   ): Promise<ShellWindow> {
     const main = sharedObject.mainWindow;
     if (!main) throw new Error("There is no main window to take the state from");
-    const hasGoneOn = noteRequest();
     const tellMissed = collectPushes();
     const [entry, hasNewState] = await Promise.all([takeWindow(), requestStateSnapshot(main)]).catch((error) => {
       tellMissed();
@@ -206,9 +205,10 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     if (!hasNewState) window.send(PUSH_CHANNEL, { eventName: "conversation/reload", eventData: {} });
     const paintedWithin = showing === "inactive" ? UNASKED_PAINTED_WITHIN_MS : PAINTED_WITHIN_MS;
     Promise.race([entry.painted.promise, sleep(paintedWithin)]).then(async () => {
-      const how = showing === "active" && (await hasGoneOn()) ? "behind" : showing;
       log(`[logicWindow] url show ${shows.component}`);
-      if (!window.isDestroyed()) show(window, how);
+      if (window.isDestroyed()) return tellMissed(window);
+      if (showing === "active") await goingOn.show(window, main);
+      if (showing === "inactive") window.showInactive();
       tellMissed(window);
     });
     Promise.race([entry.painted.promise, sleep(CREATED_WITHIN_MS)])
@@ -238,12 +238,6 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     applyOption,
     isWaiting: (window: ShellWindow) => waiting.some((entry) => entry.window === window),
   };
-}
-
-function show(window: ShellWindow, how: Showing | "behind"): void {
-  if (how === "active") window.show();
-  if (how === "behind") window.showBehind();
-  if (how === "inactive") window.showInactive();
 }
 
 /** Removes the item and answers whether it was in the list. */

@@ -33,8 +33,8 @@ beforeEach(() => {
   shell = fakeShell(windows);
   table = createRequestTable();
   isWriting = false;
-  const noteRequest = () => async () => isWriting;
-  serveScreenshots({ shell, table, folder, log: () => {}, keepsReserve: false, noteRequest, takeEscape });
+  const goingOn = { noteRequest: () => {}, hasGoneOn: async () => isWriting };
+  serveScreenshots({ shell, table, folder, log: () => {}, keepsReserve: false, goingOn, takeEscape });
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 

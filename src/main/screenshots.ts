@@ -11,7 +11,7 @@ import { freePlace } from "../fileSystem/places.ts";
 import { writeWhole } from "../fileSystem/wholeFile.ts";
 import { askDesktopForScreen, isWayland } from "../shell/desktopScreen.ts";
 import type { FileQuestion, Shell, ShellWindow } from "../shell/types.ts";
-import type { followGoingOn } from "./goingOn.ts";
+import type { GoingOn } from "./goingOn.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
 
@@ -39,8 +39,6 @@ interface Screenshot {
   asker: ShellWindow;
   hadFocus: boolean;
   hidesAsker: boolean;
-  /** Whether the person writes again, because there is nothing to see yet. */
-  hasGoneOn: () => Promise<boolean>;
   /** The window that covers the display at the pointer with its picture. It may be the one that asked. */
   window: ShellWindow;
   /** A part is chosen, and keys belong to the chat or to the dialog for saving until the window has them again. */
@@ -58,13 +56,13 @@ interface Surroundings {
   folder: string;
   log(text: string): void;
   keepsReserve: boolean;
-  noteRequest: ReturnType<typeof followGoingOn>;
+  goingOn: Pick<GoingOn, "noteRequest" | "hasGoneOn">;
   /** Calls `act` when Escape is pressed in any program, until the returned function is called. */
   takeEscape(act: () => void): () => void;
 }
 
 /** Takes screenshots. Only one runs at a time, and its asker always gets exactly one result. */
-export function serveScreenshots({ shell, table, folder, log, keepsReserve, noteRequest, takeEscape }: Surroundings) {
+export function serveScreenshots({ shell, table, folder, log, keepsReserve, goingOn, takeEscape }: Surroundings) {
   let waiting: ShellWindow | undefined;
   let running: Screenshot | undefined;
 
@@ -108,8 +106,8 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, note
     const window = manner === "insideWindow" ? asker : (waiting ?? openWindow());
     if (window === waiting) waiting = undefined;
     const hadFocus = hidesAsker || asker.isFocused();
-    const asked = { asker, hadFocus, hidesAsker, hasGoneOn: noteRequest() };
-    const screenshot: Screenshot = { ...asked, window, hasGivenKeys: false, lowered: [] };
+    const screenshot: Screenshot = { asker, hadFocus, hidesAsker, window, hasGivenKeys: false, lowered: [] };
+    goingOn.noteRequest();
     running = screenshot;
     if (window !== asker) {
       listenForEscape(screenshot);
@@ -165,8 +163,9 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve, note
     screenshot.leaveEscape = undefined;
   }
 
+  /** Whoever writes again, because there was nothing to see yet, is not interrupted. */
   async function show(screenshot: Screenshot): Promise<void> {
-    if (await screenshot.hasGoneOn()) end(screenshot, "");
+    if (await goingOn.hasGoneOn()) end(screenshot, "");
     else if (running === screenshot) screenshot.window.show();
   }
 

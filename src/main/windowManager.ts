@@ -11,6 +11,7 @@ import {
 } from "../bridge/windowParams.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
+import type { GoingOn } from "./goingOn.ts";
 import type { LogicWindowFactory } from "./logicWindowFactory.ts";
 import type { MultiDisplayTool } from "./multiDisplayTool.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
@@ -70,12 +71,13 @@ interface Surroundings {
   factory: LogicWindowFactory;
   displays: MultiDisplayTool;
   bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
+  goingOn: Pick<GoingOn, "noteRequest">;
 }
 
 export type WindowManager = ReturnType<typeof createWindowManager>;
 
 /** Opens the client's windows and keeps track of them. Most types have at most one open window. */
-export function createWindowManager({ shell, factory, displays, bridge }: Surroundings) {
+export function createWindowManager({ shell, factory, displays, bridge, goingOn }: Surroundings) {
   const log = bridge.writeMainLog;
   const logFailure = (error: unknown) => log(`[windowManager] ${error}`);
   const openWindows = new Map<WindowKind["type"], OpenWindow>();
@@ -137,7 +139,8 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     ...args: RequestArgs<Route>
   ): Promise<WindowId | undefined> {
     const request: WindowRequest = args[0] ?? {};
-    const { type } = windowKinds[route];
+    const { type, showing }: WindowKind = windowKinds[route];
+    if (showing !== "inactive") goingOn.noteRequest();
     const known = request.isOneOfMany ? undefined : openWindows.get(type);
     if (!known) return openNew(route, request);
 

@@ -41,9 +41,9 @@ export type Windows = ReturnType<typeof serveWindows>;
 export function serveWindows({ shell, table, bridge, settings, keepsReserve, chooseByKeys }: Surroundings) {
   const log = bridge.writeMainLog;
   const displays = createMultiDisplayTool(shell);
-  const noteRequest = followGoingOn(shell, table);
-  const factory = createLogicWindowFactory({ shell, table, displays, log, keepsReserve, noteRequest });
-  const manager = createWindowManager({ shell, factory, displays, bridge });
+  const goingOn = followGoingOn(shell, table);
+  const factory = createLogicWindowFactory({ shell, table, displays, log, keepsReserve, goingOn });
+  const manager = createWindowManager({ shell, factory, displays, bridge, goingOn });
   const cards = createProfileWindowManager(manager, displays);
   const browsers = createBrowserWindows({ shell, manager, settings });
   serveWindowEvents(table);
@@ -98,7 +98,7 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve, cho
     ask,
     displays,
     showTrayMessageWin,
-    noteRequest,
+    goingOn,
     prepareWindow: factory.prepareWindow,
     openWin: manager.openWin,
     onOpen: manager.onOpen,

@@ -51,9 +51,13 @@ listen("compositionend", () => {
 /** Whether the last thing that somebody has done in this window was to write or correct a text. */
 export const hasJustWritten = (): boolean => isText;
 
-/** To be called too when something is asked for by a key of the whole desktop, which pages do not hear. */
+/**
+ * To be called too when something is asked for by a key of the whole desktop, which pages do not hear, and when the last
+ * letters were meant for another window.
+ */
 export function hasAsked(): void {
   isText = false;
+  pressedAt = Number.NEGATIVE_INFINITY;
 }
 
 /** To be called when a foreign page inside this one has got the keys. */

@@ -2,7 +2,7 @@ import { computed, nextTick, shallowRef, watch } from "vue";
 import type { WindowId } from "../../bridge/ids.ts";
 import { ipcInvokeWindow, ipcSendMsgByWinId } from "../../bridge/pageHelpers.ts";
 import type { TypedAhead } from "../../bridge/windowMessages.ts";
-import { isInForeignPageSince, isInTextSince } from "./lastDone.ts";
+import { hasAsked, isInForeignPageSince, isInTextSince } from "./lastDone.ts";
 import { makeStandIn, type StandIn } from "./standIn.ts";
 import { beforeModal, topDialog } from "./topLayer.ts";
 
@@ -89,6 +89,7 @@ export async function leadToWindow(opening: Promise<WindowId | undefined>): Prom
       typeof one === "string" ? one : { key: one.key, code: one.code, shiftKey: one.shiftKey },
     );
     if (typed.some(Boolean)) ipcSendMsgByWinId(id, "typedAhead", typed);
+    hasAsked();
     end(awaited.value);
   }, true);
 }
