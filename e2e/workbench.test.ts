@@ -9,7 +9,7 @@ import type { Writer } from "../src/engine/data/database.ts";
 import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
 import { organisationIn } from "./app.ts";
 import { messages, openChat, TOGETHER } from "./chatting.ts";
-import { pageOf, theWindow, titles } from "./childWindows.ts";
+import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -193,6 +193,19 @@ test("a workbench can move into its own window and returns unchanged when that i
   await type(page, "z", apps, "xyz");
   // the page was neither closed nor loaded again
   expect(apps.asked.filter((path) => path.includes("/a"))).toHaveLength(1);
+});
+
+test("an application gets the keys in its own window, although the page of the next tab has taken them", async () => {
+  const apps = await site({ "/a": field("A"), "/b": field("B"), "/clicked": "", "/typed": "" });
+  const { app, page } = await signedIn({ change: withApps(apps, "/a", "/b") });
+  await entry(page, "工作台").click();
+  for (const name of ["/a", "/b"]) {
+    await openApp(page, name);
+    await type(page, "x", apps, "x");
+  }
+  const panel = page.getByRole("tabpanel").locator("visible=true");
+  await click(await middleOf(panel.getByRole("button", { name: "在独立窗口打开" })));
+  await hasKeys(await pageOf(app, "B"));
 });
 
 test("a page whose window closes during a request gets a failure as the answer", async () => {

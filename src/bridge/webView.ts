@@ -208,7 +208,8 @@ export interface WebViewEvents {
   screenFilled: [isFull: boolean];
   /** The page was not loaded again, because that would send its form again. */
   formHeld: [];
-  /** The person has clicked into the page, which has the focus now. */
+  clicked: [];
+  /** The page has the focus now, also if nobody has clicked into it. */
   entered: [];
   /** The page has not answered for a while after a click. */
   hangs: [];

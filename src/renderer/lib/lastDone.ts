@@ -60,7 +60,7 @@ export function hasAsked(): void {
   pressedAt = Number.NEGATIVE_INFINITY;
 }
 
-/** To be called when a foreign page inside this one has got the keys. */
+/** To be called when somebody has clicked into a foreign page inside this one. */
 export function turnedToForeignPage(): void {
   isText = false;
   isInForeignPage = true;

@@ -101,7 +101,9 @@ const regions = new Regions(
     },
     clicked(region) {
       const view = viewIn(region);
-      if (view) hanging.check(view, { isClicked: true });
+      if (!view) return;
+      hanging.check(view, { isClicked: true });
+      tell(view, "clicked");
     },
     entered(region) {
       const view = viewIn(region);
