@@ -258,6 +258,11 @@ test.each<[string, string, Use]>([
       await hasKeys(page);
     },
   ]),
+  [
+    "the scroll bar of the chats",
+    GROUP,
+    async (page) => click(await onScreen(page.getByRole("listbox", { name: "会话列表" }).locator(".track"))),
+  ],
   ["a link, which a space opens otherwise", GROUP, (page) => messages(page).getByText("例会纪要").click()],
   [
     "a picture, and a look at it",

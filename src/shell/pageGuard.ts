@@ -53,8 +53,14 @@ function guard() {
     !(target.readOnly || target.disabled || dataTransfer?.types.includes("Files"));
   for (const name of ["dragenter", "dragover", "drop"] as const)
     addEventListener(name, (event) => takesWords(event) || event.preventDefault());
-  addEventListener("beforeunload", (event) => event.preventDefault());
+  addEventListener("beforeunload", (event) => "mayLeave" in globalThis || event.preventDefault());
 }
+
+/**
+ * Lets go of a page that the host loads again. The browser lays a veil over a page that asks before it is left, and over
+ * one in a hidden window that would sometimes stay.
+ */
+export const LET_LEAVE = "globalThis.mayLeave = true";
 
 const MENU_KEYS = ["home", "d", "e", "f"];
 

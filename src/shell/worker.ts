@@ -12,6 +12,7 @@ import { followFileFields, pathOfHeldFile } from "./fileFields.ts";
 import { HotKeys } from "./hotKeys.ts";
 import { followInput } from "./idleTime.ts";
 import { createMenuOrders } from "./menuOrders.ts";
+import { LET_LEAVE } from "./pageGuard.ts";
 import { hearPages } from "./pageMessages.ts";
 import { serveRequests } from "./pageRequests.ts";
 import { type Page, pageOfSession, pageOfWindow, pages } from "./pages.ts";
@@ -166,9 +167,10 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
     report("answered", question, true);
   },
   navigate: life.navigate,
-  reload: (page) => {
+  reload: async (page) => {
     page.goesTo = PAGE_ORIGIN;
-    return devtools.send("Page.reload", {}, page.session);
+    await devtools.send("Runtime.evaluate", { expression: LET_LEAVE }, page.session);
+    await devtools.send("Page.reload", {}, page.session);
   },
   destroy: (page) => {
     page.mayClose = true;
