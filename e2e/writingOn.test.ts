@@ -2,6 +2,7 @@
 import { writeFileSync } from "node:fs";
 import type { ServerResponse } from "node:http";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
@@ -311,10 +312,12 @@ test.each([
   expect((await titlesByHeight()).at(-1)).toBe("Kelvo");
   expect(await titlesByHeight()).toContain(title);
 
-  // Whoever waits for it gets the keys with it.
-  await click(await onScreen(page.getByRole("navigation").getByRole("button", { name: button, exact: true })));
-  if (title !== button) await choose(app, title);
-  await hasKeys(await pageOf(app, title));
+  // Whoever turns to it then, as by the task bar, keeps the keys there.
+  const window = await pageOf(app, title);
+  await window.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await hasKeys(window);
+  await sleep(500);
+  await hasKeys(window);
 });
 
 test("whoever goes back to a web page before a window is there keeps the keys, too", async () => {

@@ -6,6 +6,8 @@ import type { RequestTable } from "./requestTable.ts";
 const WAITS_MS = 300;
 /** People write on in a busy page, and it answers once it has come to that. One that hangs for longer never does. */
 const HANGS_AFTER_MS = 3000;
+/** A window that is shown has the keys by then, also on a busy machine. */
+const HAS_KEYS_WITHIN_MS = 1000;
 
 export type GoingOn = ReturnType<typeof followGoingOn>;
 
@@ -38,6 +40,15 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow">, table: Reques
     return asker?.isVisible() === true && !asker.isMinimized();
   }
 
+  /** The person may turn back to the former window in the moment until this one has the keys. */
+  function returnKeys(window: ShellWindow, former: ShellWindow): void {
+    const hasKeys = async () => {
+      if (!former.isDestroyed() && (await isWritingIn(former)) && window.isFocused()) former.focus();
+    };
+    window.once("focus", hasKeys);
+    setTimeout(() => window.off("focus", hasKeys), HAS_KEYS_WITHIN_MS).unref(); // later somebody has clicked into it
+  }
+
   return {
     hasGoneOn,
 
@@ -50,18 +61,21 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow">, table: Reques
     /** Shows a window that was asked for: in front and with the keys, unless the person writes elsewhere by now. */
     async show(window: ShellWindow, main: ShellWindow): Promise<void> {
       const former = shell.focusedWindow() ?? main;
-      const answer = hasGoneOn();
-      const isFree = () => answer.then((isWriting) => !isWriting);
-      const takesKeys = await Promise.race([isFree(), sleep(WAITS_MS, undefined)]);
+      const isFree = hasGoneOn().then((isWriting) => !isWriting);
+      const takesKeys = await Promise.race([isFree, sleep(WAITS_MS, undefined)]);
       if (window.isDestroyed()) return;
-      // They may also turn back in the moment until it has the keys.
-      window.once("focus", async () => {
-        if (!former.isDestroyed() && (await isWritingIn(former)) && window.isFocused()) former.focus();
+      if (takesKeys) {
+        returnKeys(window, former);
+        window.show();
+        return;
+      }
+      window.showBehind();
+      if (takesKeys === false) return;
+      isFree.then((isKnownFree) => {
+        if (!isKnownFree || window.isDestroyed()) return;
+        returnKeys(window, former);
+        window.focus();
       });
-      if (takesKeys) window.show();
-      else window.showBehind();
-      if (takesKeys === undefined)
-        isFree().then((isKnownFree) => isKnownFree && !window.isDestroyed() && window.focus());
     },
   };
 }

@@ -60,3 +60,18 @@ test.each<[string, EngineAnswers, [string, object][]]>([
   await handleMeetingInvite({ data: JSON.stringify({ invitorId: "2", roomId: "9", conversationId: "S:1_2" }) });
   expect(opened).toMatchObject(windows);
 });
+
+test("a late answer about the former call does not replace the next one", async () => {
+  const invite = (roomId: string) =>
+    handleMeetingInvite({ data: JSON.stringify({ invitorId: "2", roomId, conversationId: "S:1_2" }) });
+  setActivePinia(createPinia());
+  opened.length = 0;
+  const late = Promise.withResolvers<EngineAnswer<"voip/getCurrentRoom">>();
+  engineAnswers({ ...usual, "voip/getCurrentRoom": late.promise });
+  const former = invite("9");
+  engineAnswers({ ...usual, ...room({ roomId: "10", roomType: 2 }) });
+  await invite("10");
+  late.resolve({ memberList: [], roomId: "9", roomType: 2 });
+  await former;
+  expect(opened).toMatchObject([["showVoipInviteWin", { currentRoomInfo: { roomId: "10" } }]]);
+});

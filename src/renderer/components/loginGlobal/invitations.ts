@@ -19,7 +19,18 @@ export async function handleMeetingInvite({ data }: Pushes["voip/invite"]): Prom
   }
 }
 
+let count = 0;
+/** The last call and the last request for help that have got their window. Each kind has only one. */
+const last = { call: 0, help: 0 };
+
+/** Whether the answers about this invitation have come after a later one was shown, which it would replace. */
+function isOvertaken(kind: keyof typeof last, number: number): boolean {
+  last[kind] = Math.max(last[kind], number);
+  return last[kind] > number;
+}
+
 async function showInvitation({ invitorId, roomId, conversationId }: Invitation): Promise<unknown> {
+  const number = ++count;
   const [user, room] = await Promise.all([
     request("profile/getUser", { userId: invitorId }),
     request("voip/getCurrentRoom", { roomId }),
@@ -39,6 +50,7 @@ async function showInvitation({ invitorId, roomId, conversationId }: Invitation)
       const { data: assistance } = await request("profile/isOpenRemoteAssist");
       if (!assistance?.isOpen) return undefined;
       const currentConversation = await ipcGetConversationById(conversationId);
+      if (isOvertaken("help", number)) return undefined;
       return windowManager.showRemoteInviteWin({
         roomData: room,
         initiator,
@@ -47,6 +59,7 @@ async function showInvitation({ invitorId, roomId, conversationId }: Invitation)
       });
     }
     default:
+      if (isOvertaken("call", number)) return undefined;
       return windowManager.showVoipInviteWin({ currentRoomInfo: room, initiator });
   }
 }
