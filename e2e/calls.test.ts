@@ -20,6 +20,12 @@ const text = (call: Page, words: string) => call.getByText(words).waitFor();
 /** Checks that only the main window is open and that the person has left the room. */
 async function isOver(app: App, colleague?: Client): Promise<void> {
   await eventually(async () => expect(await listWindows()).toHaveLength(1));
+  // The page exists for a moment longer than its window, until the tone has ended.
+  for (const page of app.pages())
+    await page
+      .locator("main.call-window")
+      .waitFor({ state: "detached" })
+      .catch(() => {});
   for (const asker of [app.mainPage(), colleague]) {
     if (asker) expect(await ask(asker, "voip/getCurrentRoom")).toMatchObject({ code: 1 });
   }

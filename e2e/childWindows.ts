@@ -6,9 +6,13 @@ import type { App } from "./app.ts";
 import { type DesktopWindow, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 
+/** As by a click: without one, whoever has just written keeps the keys. */
 export async function open(by: Page, operation: string, options: object = {}): Promise<WindowId> {
   const answer = await by.evaluate(
-    ([operation, options]) => ipcInvoke("invoke_window_manager", { [operation]: [options] }),
+    ([operation, options]) => {
+      dispatchEvent(new Event("pointerdown"));
+      return ipcInvoke("invoke_window_manager", { [operation]: [options] });
+    },
     [operation, options] as const,
   );
   return (answer as Record<string, WindowId>)[operation]!;

@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { SIGN_IN_SIZE } from "../src/common/layout.ts";
 import { type App, type AppOptions, startApp } from "./app.ts";
-import { hasKeys } from "./childWindows.ts";
+import { hasKeys, open } from "./childWindows.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -67,7 +67,7 @@ export async function openOwnCard(page: Page, name: string): Promise<Locator> {
 
 export async function openSettings(page: Page): Promise<Page> {
   await frameShows(page);
-  await page.evaluate(() => ipcInvoke("invoke_window_manager", { showSettingWin: [{}] }));
+  await open(page, "showSettingWin");
   const settings = await eventually(async () => {
     for (const window of page.context().pages()) {
       if (await window.getByRole("tab", { name: "个人资料" }).isVisible()) return window;

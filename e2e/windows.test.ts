@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { type App, startApp, WITH_RESERVE } from "./app.ts";
+import { type App, clickLast, startApp, WITH_RESERVE } from "./app.ts";
 import { open, pageOf, theWindow, titles } from "./childWindows.ts";
 import {
   askToClose,
@@ -87,20 +87,17 @@ test("the window manager can close a window, unless its page decides on that", a
   const { app, page } = await withoutServer(WITH_RESERVE);
   await open(page, "showSettingWin");
   await theWindow("设置");
-  await open(page, "showHistoryWin");
-  await theWindow("消息管理器");
-  const deciding = await pageOf(app, "消息管理器");
-  await listen(deciding, "onWinClose");
-  await deciding.evaluate(() => ipcSend("decidesClosing", true));
+  await open(page, "showInviteReasonWin");
+  await theWindow("提示");
+  const deciding = await pageOf(app, "提示");
+  await deciding.locator("textarea").fill("half a reason");
 
   for (const { id, title } of await listWindows()) if (title !== "Kelvo") await askToClose(id);
-  await eventually(async () => expect(await heard(deciding, "onWinClose")).toHaveLength(1));
-  await eventually(async () => expect(await titles()).toEqual(["Kelvo", "消息管理器"]));
+  const leave = deciding.getByRole("dialog").getByRole("button", { name: "退出", exact: true });
+  await leave.waitFor();
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo", "提示"]));
 
-  await deciding.evaluate(() => {
-    ipcSend("decidesClosing", false);
-    ipcInvoke("invoke_current_window", "close");
-  });
+  await clickLast(leave);
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 });
 

@@ -27,12 +27,13 @@ export function addRoom(change: Change, { type, name, conversation, creator }: N
     VALUES (${id}, ${type}, ${name}, ${conversation}, ${creator}) RETURNING *`!;
 }
 
+/** Counts as a sign of the person's client: others may still remember how long it was silent. */
 export function takePlace(change: Change, { id, type }: CallRoom, person: UserId, status: number): void {
   change.run`
     INSERT INTO call_members (room, person, place, status, rung, has_video)
     VALUES (${id}, ${person}, (SELECT count(*) FROM call_members WHERE room = ${id}), ${status}, ${timeOfRooms(change)}, ${Number(isVideo(type))})
     ON CONFLICT DO UPDATE SET status = excluded.status, exit_reason = 0, rung = excluded.rung,
-      has_video = excluded.has_video, is_talking = 0, is_ready = 0`;
+      has_video = excluded.has_video, is_talking = 0, is_ready = 0, beats = beats + 1`;
 }
 
 /** Also for people who were not invited: they become members. */

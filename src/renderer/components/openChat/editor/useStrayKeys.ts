@@ -1,5 +1,6 @@
 import { onScopeDispose } from "vue";
 import { commandKey, isForInputMethod } from "../../../lib/keyboard.ts";
+import { hasAsked } from "../../../lib/lastDone.ts";
 import { topDialog } from "../../../lib/topLayer.ts";
 
 const MESSAGES = "[role=log]";
@@ -115,6 +116,7 @@ export function useStrayKeys(isInSight: () => boolean, focus: () => void, hasTex
 
   /** As the browser does it for a button that has the focus. */
   function openCard(event: KeyboardEvent, card: HTMLElement): void {
+    hasAsked(); // the key has come to the text box, but was no letter
     event.preventDefault();
     event.stopPropagation();
     if (!event.repeat) card.click();
