@@ -90,18 +90,18 @@ function expectGrowing(bars: number[]): void {
   expect(bars.at(-1)).toBeGreaterThan(50);
 }
 
-test("a file of 50 MB arrives whole, with progress on both sides, and is downloaded again if deleted", async () => {
+test("a file of 200 MB arrives whole, with progress on both sides, and is downloaded again if deleted", async () => {
   const { app, page } = await signedIn();
   const beside = await signedInBeside(app, "chenzhiyuan");
   const folder = makeFolder();
   const source = join(folder, "演练录像.bin");
-  writeFileSync(source, randomBytes(50 * MB));
+  writeFileSync(source, randomBytes(200 * MB));
   const hash = await hashOf(source);
   await openChat(page, TOGETHER);
   await openChat(beside.page, TOGETHER);
 
   const uploading = await watchBars(page);
-  const row = rowWith(beside.page, await send(page, source, 50 * MB));
+  const row = rowWith(beside.page, await send(page, source, 200 * MB));
   const downloading = await watchBars(beside.page);
   await press(row, "下载");
   await row.getByRole("button", { name: "取消" }).waitFor();
@@ -142,9 +142,10 @@ test("killing the client during an upload or a download leaves no partial file, 
   const chen = await colleagueOf(app);
   const folder = makeFolder();
   const [sent, received] = [join(folder, "上行.bin"), join(folder, "下行.bin")];
-  for (const path of [sent, received]) writeFileSync(path, randomBytes(200 * MB));
+  writeFileSync(sent, randomBytes(200 * MB));
+  writeFileSync(received, randomBytes(600 * MB)); // is still on its way when the other one has begun
   await openChat(page, TOGETHER);
-  const arriving = await send(chen, received, 200 * MB);
+  const arriving = await send(chen, received, 600 * MB);
   await press(rowWith(page, arriving), "下载");
   const leaving = await send(page, sent, 200 * MB);
   for (const id of [arriving, leaving]) await rowWith(page, id).getByRole("progressbar").waitFor();
@@ -218,7 +219,7 @@ test("cancelling the download of a file in one message does not stop it in anoth
   await rows[0].getByRole("button", { name: "下载" }).waitFor();
   expect(await rows[1].getByRole("progressbar").count()).toBe(1);
   await rows[1].getByRole("progressbar").waitFor({ state: "detached" });
-  await expect(rows[1].getByRole("button", { name: /下载|取消/ }).count()).resolves.toBe(0);
+  await eventually(async () => expect(await rows[1].getByRole("button", { name: /下载|取消/ }).count()).toBe(0));
   expect(await landedOf(page)).toEqual(["同一份.bin"]);
 });
 

@@ -73,7 +73,9 @@ test.each(Object.keys(choosers))(
     await form.getByRole("button", { name: "开始" }).press("Enter");
     const calendar = form.getByRole("dialog", { name: "选择日期" });
     await calendar.locator(":focus").waitFor();
-    const month = (new Date().getMonth() + 2) % 12;
+    // In the last hour of a month the meeting begins in the next one.
+    const [, shown] = /(\d+)月/.exec(await calendar.innerText())!;
+    const month = (Number(shown) + 1) % 12;
     const day = await choosers[way]!(calendar, () => page.clock.runFor(10 * 60_000));
     await calendar.waitFor({ state: "hidden" });
     await form.getByPlaceholder("会议主题").press("Enter");

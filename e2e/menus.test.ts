@@ -101,7 +101,7 @@ test("keys move through menu and submenus and never reach the page below", async
   // All at once, before the menu is seen.
   await press("ArrowDown", "ArrowDown", "ArrowRight", "s", "s", "Escape", "ArrowRight", "ArrowUp", "Enter");
   await isClosed(page);
-  expect(await whatWasChosen(page)).toEqual(["Star"]);
+  await eventually(async () => expect(await whatWasChosen(page)).toEqual(["Star"]));
   await press("x");
   await eventually(async () =>
     expect(await page.evaluate(() => document.querySelector<HTMLInputElement>("body > input")?.value)).toBe("x"),

@@ -348,6 +348,7 @@ test("a page leads an application to one document after another, and the one in 
     await expect.poll(() => apps.run("/app", "document.readyState")).toBe("complete");
     await apps.run("/app", "void setTimeout(() => { location.href = '/next' })");
     await expect.poll(() => copied()).toBe(`${apps.origin}/next`);
+    await tool("刷新").waitFor();
   }
 
   await tool("后退").click();
