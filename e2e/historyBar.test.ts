@@ -114,7 +114,8 @@ test("the calendar offers the days with messages, and leads to the first message
   const { app, page } = await signedIn({ env: { TZ: "America/St_Johns" } });
   const chen = await colleagueOf(app);
   const group = await createGroup(chen, "日历");
-  const year = new Date().getFullYear() - 1;
+  const yesterday = new Date(Date.now() - 86_400_000); // on the first of January the client is still in the year before
+  const year = yesterday.getFullYear() - 1;
   // In this time zone the second Sunday in March has 23 hours.
   const day = String(14 - new Date(year, 2, 7).getDay());
   const said = [
