@@ -37,12 +37,17 @@ export function programOf(window: number): Promise<{ pid: number; command: strin
   });
 }
 
+/** All windows, from the lowest to the highest. */
+export function windowsByHeight(): Promise<number[]> {
+  return onDisplay(async ({ client, root }) => numbersIn(await property(client, root, "_NET_CLIENT_LIST_STACKING")));
+}
+
 /** The titles of all windows, from the lowest to the highest. */
-export function titlesByHeight(): Promise<string[]> {
-  return onDisplay(async ({ client, root }) => {
-    const ids = numbersIn(await property(client, root, "_NET_CLIENT_LIST_STACKING"));
-    return Promise.all(ids.map(async (id) => String(await property(client, id, "_NET_WM_NAME"))));
-  });
+export async function titlesByHeight(): Promise<string[]> {
+  const ids = await windowsByHeight();
+  return onDisplay(({ client }) =>
+    Promise.all(ids.map(async (id) => String(await property(client, id, "_NET_WM_NAME")))),
+  );
 }
 
 /** Whether the window is minimised, by itself or together with another one. */

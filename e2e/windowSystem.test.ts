@@ -1,8 +1,10 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import type { XClient } from "x11";
 import { WindowSystem } from "../src/shell/windowSystem.ts";
-import { listWindows } from "./desktop.ts";
+import { focusedWindow, listWindows, windowsByHeight } from "./desktop.ts";
 import { connect } from "./display.ts";
+import { foreignWindow } from "./foreignWindow.ts";
 
 const ignore = () => {};
 
@@ -30,15 +32,20 @@ const atom = (client: XClient, name: string) =>
 const isSeen = (client: XClient, window: number) =>
   new Promise<boolean>((resolve) => client.GetWindowAttributes(window, (_, found) => resolve(found?.mapState === 2)));
 
-test("a window is visible where it is put or shown, even if the window manager has ignored it before", async () => {
-  const { client, screen } = await connect();
-  const root = screen[0]!.root;
+async function connectSystem(browser: XClient): Promise<WindowSystem> {
   const events = { changed: ignore, focused: ignore, displaysChanged: ignore, screenSaved: ignore };
   const system = await WindowSystem.connect(events);
   onTestFinished(() => {
     system.close();
-    client.terminate();
+    browser.terminate();
   });
+  return system;
+}
+
+test("a window is visible where it is put or shown, even if the window manager has ignored it before", async () => {
+  const { client, screen } = await connect();
+  const root = screen[0]!.root;
+  const system = await connectSystem(client);
 
   const page = await openUnseen(client, root, system);
   const home = client.AllocID();
@@ -51,4 +58,22 @@ test("a window is visible where it is put or shown, even if the window manager h
   const own = await openUnseen(client, root, system);
   system.show(own, "inactive");
   await expect.poll(async () => (await listWindows()).map(({ id }) => id)).toContain(own);
+});
+
+test("a window that opens late does not take the one above which it lies behind other programs", async () => {
+  const { client, screen } = await connect();
+  const root = screen[0]!.root;
+  const system = await connectSystem(client);
+  const other = await foreignWindow({ colour: 0x224422, bounds: { x: 0, y: 0, width: 500, height: 500 } });
+  const main = await openUnseen(client, root, system);
+  system.show(main, "active");
+  await expect.poll(focusedWindow).toBe(main);
+
+  const late = await openUnseen(client, root, system);
+  system.standAbove(late, main);
+  system.show(late, "behind");
+  await expect.poll(windowsByHeight).toContain(late);
+  await sleep(300);
+  expect(await windowsByHeight()).toEqual([other.id, main, late]);
+  expect(await focusedWindow()).toBe(main);
 });

@@ -219,13 +219,15 @@ export class WindowSystem {
       for (const [other, { owner, shown }] of this.#windows)
         if (owner === window && shown) this.#nameOwner(other, owner);
       if (how === "active") this.focus(window);
-      if (how === "behind") await this.#putBehind(window);
+      if (how === "behind") await this.#putBehind(window, known);
       if (how === "minimized") this.minimize(window); // mutter ignores the state with which a window appears
     });
   }
 
-  async #putBehind(window: XWindow) {
+  async #putBehind(window: XWindow, { owner }: OwnWindow) {
     const [active = 0] = await readNumbers(this.#x, this.#root, this.#atoms._NET_ACTIVE_WINDOW);
+    // It always lies above its owner, so window managers would put both behind all other programs.
+    if (active === owner) return;
     const [fromPerson, below] = [2, 1];
     const order = [fromPerson, active, below];
     if (active) this.#x.SendClientMessage(this.#root, window, this.#atoms._NET_RESTACK_WINDOW, 32, order);
