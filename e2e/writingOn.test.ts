@@ -320,6 +320,23 @@ test.each([
   await hasKeys(window);
 });
 
+test("a chooser that comes late covers no text, and lies above all others from when its person turns to it", async () => {
+  const { app, page } = await signedIn();
+  await open(page, "陈志远");
+  await press(..."first");
+  await page.evaluate(() => ipcInvoke("invoke_window_manager", { showChatSelector: [{ param: {} }] }));
+  await press(..."second");
+  const chooser = await pageOf(app, "选择聊天");
+  await eventually(async () => expect(await titlesByHeight()).toEqual(["选择聊天", "Kelvo"]));
+  expect(await textIn(page)).toBe("firstsecond");
+
+  await chooser.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await hasKeys(chooser);
+  await page.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await hasKeys(page);
+  await eventually(async () => expect(await titlesByHeight()).toEqual(["Kelvo", "选择聊天"]));
+});
+
 test("whoever goes back to a web page before a window is there keeps the keys, too", async () => {
   const { app, page } = await signedIn();
   const site = await talkingSite({ "/": `<textarea style="position: fixed; inset: 0" autofocus></textarea>` });

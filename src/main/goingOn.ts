@@ -46,7 +46,19 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow">, table: Reques
       if (!former.isDestroyed() && (await isWritingIn(former)) && window.isFocused()) former.focus();
     };
     window.once("focus", hasKeys);
-    setTimeout(() => window.off("focus", hasKeys), HAS_KEYS_WITHIN_MS).unref(); // later somebody has clicked into it
+    const half = () => sleep(HAS_KEYS_WITHIN_MS / 2, undefined, { ref: false });
+    // Later somebody has clicked into it. If this process stands still meanwhile, it hears of the keys in the second half.
+    half()
+      .then(half)
+      .then(() => window.off("focus", hasKeys));
+  }
+
+  function showBehind(window: ShellWindow): void {
+    if (window.isAlwaysOnTop()) {
+      window.setAlwaysOnTop(false); // it would cover what the person writes
+      window.once("focus", () => window.setAlwaysOnTop(true));
+    }
+    window.showBehind();
   }
 
   return {
@@ -69,7 +81,7 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow">, table: Reques
         window.show();
         return;
       }
-      window.showBehind();
+      showBehind(window);
       if (takesKeys === false) return;
       isFree.then((isKnownFree) => {
         if (!isKnownFree || window.isDestroyed()) return;
