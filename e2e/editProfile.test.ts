@@ -67,6 +67,9 @@ test("changed fields, a link and the chosen part of a photograph reach a colleag
   expect(redUntil / info.width).toBeCloseTo(1 / 3, 2);
 
   await page.getByLabel("别名").fill("Lin-");
+  const [reason, next] = [page.getByRole("alert"), page.getByRole("group", { name: "性别" })];
+  const [{ y, height }, below] = [(await reason.boundingBox())!, (await next.boundingBox())!];
+  expect(below.y).toBeGreaterThanOrEqual(y + height);
   await page.getByText(".-_ 和空格不能放在开头或结尾").waitFor();
   await page.getByLabel("别名").fill("Sherry-Lin");
   await page.getByLabel("办公地点").fill("B302");

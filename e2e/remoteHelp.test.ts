@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
@@ -7,12 +8,15 @@ import { type App, organisationIn } from "./app.ts";
 import { answer, invitationOf } from "./calling.ts";
 import { CHEN, LIN, openChat, recordOf, TOGETHER, ZHOU } from "./chatting.ts";
 import { open, pageOf, theWindow } from "./childWindows.ts";
-import { askToClose, listWindows } from "./desktop.ts";
+import { askToClose, listWindows, titlesByHeight } from "./desktop.ts";
+import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { click, press } from "./input.ts";
 import { pageWith } from "./invitations.ts";
 import { openSettings, startAs } from "./signIn.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
+import { open as openText, textIn } from "./writing.ts";
 
 const CONTROLS = "远程协助-正在控制 陈志远(Zhiyuan Chen)的电脑";
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
@@ -152,4 +156,21 @@ test("a session ends on both sides, whichever side ends it", async () => {
     expect(await listWindows()).toHaveLength(1);
     if (end !== ends.at(-1)) expect(await ask(chen, "voip/getCurrentRoom")).toMatchObject({ code: 1 });
   }
+});
+
+test("the other computer does not cover the text of somebody who writes while they wait for it", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const box = await openText(page, "周若彤");
+  await begin(page, 2, LIN);
+  await pageOf(app, "远程协助");
+  await click(await onScreen(box));
+  await press(..."first");
+  await eventually(() => expect(chen.heard("voip/invite")).toHaveLength(1));
+  await sleep(1000); // longer than a pause between two words
+  await answer(chen);
+  await theWindow(CONTROLS);
+  await eventually(async () => expect((await titlesByHeight()).at(-1)).toBe("Kelvo"));
+  await press(..."second");
+  expect(await textIn(page)).toBe("firstsecond");
 });

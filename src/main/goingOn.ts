@@ -40,10 +40,11 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow">, table: Reques
     return asker?.isVisible() === true && !asker.isMinimized();
   }
 
-  /** The person may turn back to the former window in the moment until this one has the keys. */
-  function returnKeys(window: ShellWindow, former: ShellWindow): void {
+  /** The person may turn back to a former window in the moment until this one has the keys. */
+  function returnKeys(window: ShellWindow, former: ReadonlySet<ShellWindow>): void {
     const hasKeys = async () => {
-      if (!former.isDestroyed() && (await isWritingIn(former)) && window.isFocused()) former.focus();
+      for (const one of former)
+        if (!one.isDestroyed() && (await isWritingIn(one)) && window.isFocused()) return one.focus();
     };
     window.once("focus", hasKeys);
     const half = () => sleep(HAS_KEYS_WITHIN_MS / 2, undefined, { ref: false });
@@ -72,7 +73,8 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow">, table: Reques
 
     /** Shows a window that was asked for: in front and with the keys, unless the person writes elsewhere by now. */
     async show(window: ShellWindow, main: ShellWindow): Promise<void> {
-      const former = shell.focusedWindow() ?? main;
+      // They may have turned to the main window without this process having heard of it.
+      const former = new Set([shell.focusedWindow() ?? main, main]);
       const isFree = hasGoneOn().then((isWriting) => !isWriting);
       const takesKeys = await Promise.race([isFree, sleep(WAITS_MS, undefined)]);
       if (window.isDestroyed()) return;
@@ -88,6 +90,14 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow">, table: Reques
         returnKeys(window, former);
         window.focus();
       });
+    },
+
+    /** Shows a window for which its person had to wait for somebody else: without the keys, and over nobody's text. */
+    async showLate(window: ShellWindow): Promise<void> {
+      const isWriting = await hasGoneOn();
+      if (window.isDestroyed()) return;
+      if (isWriting) showBehind(window);
+      else window.showInactive();
     },
   };
 }

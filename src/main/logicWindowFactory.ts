@@ -41,8 +41,8 @@ const WAITING_WINDOWS = 1;
 /** The size of a prepared window. It is close to that of most windows, so that little has to be laid out again. */
 const WAITING_SIZE = { width: 560, height: 480 };
 
-/** A "hidden" window is shown by its page. */
-export type Showing = "active" | "inactive" | "hidden";
+/** A "hidden" window is shown by its page, a "late" one when somebody else has agreed. */
+export type Showing = "active" | "inactive" | "late" | "hidden";
 
 interface PooledWindow {
   window: ShellWindow;
@@ -209,6 +209,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
       if (window.isDestroyed()) return tellMissed(window);
       if (showing === "active") await goingOn.show(window, main);
       if (showing === "inactive") window.showInactive();
+      if (showing === "late") await goingOn.showLate(window);
       tellMissed(window);
     });
     Promise.race([entry.painted.promise, sleep(CREATED_WITHIN_MS)])

@@ -139,8 +139,9 @@ export function createWindowManager({ shell, factory, displays, bridge, goingOn 
     ...args: RequestArgs<Route>
   ): Promise<WindowId | undefined> {
     const request: WindowRequest = args[0] ?? {};
-    const { type, showing }: WindowKind = windowKinds[route];
-    if (showing !== "inactive") goingOn.noteRequest();
+    const { type, showing: usually }: WindowKind = windowKinds[route];
+    const { showing = usually } = request;
+    if (showing !== "inactive" && showing !== "late") goingOn.noteRequest();
     const known = request.isOneOfMany ? undefined : openWindows.get(type);
     if (!known) return openNew(route, request);
 

@@ -150,7 +150,7 @@ export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: 
       ),
     showRemoteWin: ({ params, closeCb }) => {
       // It opens when the other person agrees. Whoever writes elsewhere by then would write on the other computer.
-      const showing = asker.isFocused() ? undefined : "inactive";
+      const showing = asker.isFocused() ? undefined : "late";
       return openWin("remote", { params, onClose: closeCb, showing });
     },
     showRemoteCallingWin: ({ params }) => openWin("remoteCallingWin", { params }),
