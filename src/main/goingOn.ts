@@ -15,7 +15,7 @@ export type GoingOn = ReturnType<typeof followGoingOn>;
  * What somebody asks for may come late, above all when it is used for the first time after a start. By then they may have
  * gone back to write, and their next keys are not meant for it.
  */
-export function followGoingOn(shell: Pick<Shell, "focusedWindow">, table: RequestTable) {
+export function followGoingOn(shell: Pick<Shell, "focusedWindow" | "windows">, table: RequestTable) {
   const questions = new Map<number, (isWriting: boolean) => void>();
   let lastQuestion = 0;
   let askedAt = 0;
@@ -40,11 +40,22 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow">, table: Reques
     return asker?.isVisible() === true && !asker.isMinimized();
   }
 
-  /** The person may turn back to a former window in the moment until this one has the keys. */
-  function returnKeys(window: ShellWindow, former: ReadonlySet<ShellWindow>): void {
-    const hasKeys = async () => {
-      for (const one of former)
-        if (!one.isDestroyed() && (await isWritingIn(one)) && window.isFocused()) return one.focus();
+  /** A window that always lies on top would cover what the person writes, until they turn to it. */
+  function standBack(window: ShellWindow): void {
+    if (!window.isAlwaysOnTop()) return;
+    window.setAlwaysOnTop(false);
+    window.once("focus", () => window.setAlwaysOnTop(true));
+  }
+
+  /** The person may turn to a text in any other window in the moment until this one has the keys. */
+  function returnKeys(window: ShellWindow): void {
+    const hasKeys = () => {
+      const others = shell.windows().filter((other) => other !== window && other.isVisible());
+      others.forEach(async (other) => {
+        if (!(await isWritingIn(other)) || other.isDestroyed() || !window.isFocused()) return;
+        other.focus();
+        standBack(window);
+      });
     };
     window.once("focus", hasKeys);
     const half = () => sleep(HAS_KEYS_WITHIN_MS / 2, undefined, { ref: false });
@@ -55,10 +66,7 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow">, table: Reques
   }
 
   function showBehind(window: ShellWindow): void {
-    if (window.isAlwaysOnTop()) {
-      window.setAlwaysOnTop(false); // it would cover what the person writes
-      window.once("focus", () => window.setAlwaysOnTop(true));
-    }
+    standBack(window);
     window.showBehind();
   }
 
@@ -72,14 +80,12 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow">, table: Reques
     },
 
     /** Shows a window that was asked for: in front and with the keys, unless the person writes elsewhere by now. */
-    async show(window: ShellWindow, main: ShellWindow): Promise<void> {
-      // They may have turned to the main window without this process having heard of it.
-      const former = new Set([shell.focusedWindow() ?? main, main]);
+    async show(window: ShellWindow): Promise<void> {
       const isFree = hasGoneOn().then((isWriting) => !isWriting);
       const takesKeys = await Promise.race([isFree, sleep(WAITS_MS, undefined)]);
       if (window.isDestroyed()) return;
       if (takesKeys) {
-        returnKeys(window, former);
+        returnKeys(window);
         window.show();
         return;
       }
@@ -87,7 +93,7 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow">, table: Reques
       if (takesKeys === false) return;
       isFree.then((isKnownFree) => {
         if (!isKnownFree || window.isDestroyed()) return;
-        returnKeys(window, former);
+        returnKeys(window);
         window.focus();
       });
     },

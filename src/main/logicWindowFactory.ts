@@ -207,7 +207,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     Promise.race([entry.painted.promise, sleep(paintedWithin)]).then(async () => {
       log(`[logicWindow] url show ${shows.component}`);
       if (window.isDestroyed()) return tellMissed(window);
-      if (showing === "active") await goingOn.show(window, main);
+      if (showing === "active") await goingOn.show(window);
       if (showing === "inactive") window.showInactive();
       if (showing === "late") await goingOn.showLate(window);
       tellMissed(window);

@@ -225,12 +225,9 @@ export class WindowSystem {
   }
 
   async #putBehind(window: XWindow, { owner }: OwnWindow) {
-    const [active = 0] = await readNumbers(this.#x, this.#root, this.#atoms._NET_ACTIVE_WINDOW);
+    const [active] = await readNumbers(this.#x, this.#root, this.#atoms._NET_ACTIVE_WINDOW);
     // It always lies above its owner, so window managers would put both behind all other programs.
-    if (active === owner) return;
-    const [fromPerson, below] = [2, 1];
-    const order = [fromPerson, active, below];
-    if (active) this.#x.SendClientMessage(this.#root, window, this.#atoms._NET_RESTACK_WINDOW, 32, order);
+    if (active !== owner) this.#x.LowerWindow(window);
   }
 
   standAbove(window: XWindow, owner: XWindow) {

@@ -94,6 +94,7 @@ declare module "x11" {
     MapWindow(window: number): void;
     UnmapWindow(window: number): void;
     RaiseWindow(window: number): void;
+    LowerWindow(window: number): void;
     SetInputFocus(window: number, revertTo: number): void;
     GetInputFocus(reply: Reply<{ focus: number }>): void;
     InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void;
