@@ -3,7 +3,7 @@ import { mkdtempSync, readdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Bounds } from "../src/bridge/geometry.ts";
 import type { Organisation } from "../src/engine/data/organisation.ts";
 import { tell } from "./chatting.ts";
@@ -81,17 +81,20 @@ async function showsDialog(window: Page, timeout?: number): Promise<void> {
 }
 
 /**
- * Cancels printing and returns the display's id of the printed page. A page that `opener` has written is to be seen a
- * moment before it has the keys.
+ * Cancels printing, until `isOver` passes, and returns the display's id of the printed page. A page that `opener` has
+ * written is to be seen a moment before it has the keys.
  */
-async function cancelPrinting(window: Page, opener?: number): Promise<number> {
+async function cancelPrinting(window: Page, isOver: () => void, opener?: number): Promise<number> {
   await showsDialog(window);
   const page = await eventually(async () => {
     const [focused, ours] = await Promise.all([typedInto(), listWindows()]);
     expect([opener, ...ours.map(({ id }) => id)]).not.toContain(focused);
     return focused;
   });
-  await press("Escape");
+  await eventually(async () => {
+    await press("Escape"); // lost while the browser still prepares what it would print
+    await vi.waitFor(isOver, { timeout: 5000 });
+  });
   return page;
 }
 
@@ -103,20 +106,19 @@ test.for(Object.entries(PLACES))(
     // In this place the organisation would ask for a sign-in.
     const situation = await signedIn(show === openAside ? {} : { change: withOffice(office) });
     const window = await show(situation, office);
-    const told = (what: string) => expect.poll(() => asked).toContain(what);
+    const wasTold = (what: string) => () => expect(asked).toContain(what);
+    const told = (what: string) => eventually(wasTold(what));
     await told("POST /painted");
 
     await eventually(async () => {
       await clickRow(window, "print"); // too early while the page moves into a window that is still opening
       await showsDialog(window, 10_000);
     });
-    const page = await cancelPrinting(window);
     await told("POST /prints page");
-    await told("POST /printed page");
+    const page = await cancelPrinting(window, wasTold("POST /printed page"));
 
     await clickRow(window, "bill");
-    await cancelPrinting(await windowWithTab(situation, "Bill"), page);
-    await told("POST /printed bill");
+    await cancelPrinting(await windowWithTab(situation, "Bill"), wasTold("POST /printed bill"), page);
 
     const folder = mkdtempSync(join(tmpdir(), "saved-"));
     program("zenity", `mktemp -u ${folder}/XXXXXX`);
