@@ -158,7 +158,10 @@ test("a session ends on both sides, whichever side ends it", async () => {
   }
 });
 
-test("the other computer does not cover the text of somebody who writes while they wait for it", async () => {
+test.each([
+  ["does not cover the text of somebody who writes meanwhile", 1000, "Kelvo"],
+  ["comes in front of somebody who only waits", 3000, CONTROLS],
+])("the other computer, which is seen once its owner agrees, %s", async (_, pauseMs, front) => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   const box = await openText(page, "周若彤");
@@ -167,10 +170,10 @@ test("the other computer does not cover the text of somebody who writes while th
   await click(await onScreen(box));
   await press(..."first");
   await eventually(() => expect(chen.heard("voip/invite")).toHaveLength(1));
-  await sleep(1000); // longer than a pause between two words
+  await sleep(pauseMs);
   await answer(chen);
   await theWindow(CONTROLS);
-  await eventually(async () => expect((await titlesByHeight()).at(-1)).toBe("Kelvo"));
-  await press(..."second");
+  await eventually(async () => expect((await titlesByHeight()).at(-1)).toBe(front));
+  await press(..."second"); // it takes no keys, or they would go to the other computer
   expect(await textIn(page)).toBe("firstsecond");
 });

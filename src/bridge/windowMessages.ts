@@ -74,7 +74,7 @@ export interface WindowMessages
    * Something opens that was asked for so long ago, in milliseconds: the page tells by "isWriting" whether somebody writes
    * in it by now.
    */
-  askWriting: [question: number, since: number];
+  askWriting: [question: number, sinceMs: number, pauseMs: number];
   /** What somebody has typed in another window for the field of this one. */
   typedAhead: [typed: TypedAhead];
   /** A text that another window has for the person. */

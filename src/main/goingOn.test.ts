@@ -3,29 +3,41 @@ import { type FakeWindow, fakeShell, fakeWindow } from "./fakeShell.ts";
 import { followGoingOn } from "./goingOn.ts";
 import { createRequestTable } from "./requestTable.ts";
 
-test("whoever turns to a third window just before a chooser has the keys goes on writing there, uncovered", async () => {
+/** A chooser opens that was asked for in the window of a picture. `isWriting` answers for the chat in the main window. */
+async function choose(isWriting: (pauseMs: number) => boolean) {
   const [chat, picture, chooser] = [fakeWindow(1), fakeWindow(2), fakeWindow(3, false)];
   const table = createRequestTable();
-  const answers = (window: FakeWindow, isWriting: boolean) => {
-    window.send = (name, ...[question]) => {
-      if (name === "askWriting") table.message({ window, kind: "own" }, "isWriting", [question, isWriting]);
+  const answers = (window: FakeWindow, isWriting: (pauseMs: number) => boolean) => {
+    window.send = (name, ...[question, , pauseMs]) => {
+      if (name !== "askWriting") return;
+      table.message({ window, kind: "own" }, "isWriting", [question, isWriting(Number(pauseMs))]);
     };
   };
-  answers(chat, true);
-  answers(picture, false);
+  answers(chat, isWriting);
+  answers(picture, () => false);
   chat.focus = vi.fn();
   chooser.isFocused = () => true;
   chooser.setAlwaysOnTop(true);
-  // The host has not heard yet that the chat has the keys.
+  // The host hears late that the chat has the keys.
   const goingOn = followGoingOn({ ...fakeShell([chat, picture, chooser]), focusedWindow: () => picture }, table);
-
   goingOn.noteRequest();
   await goingOn.show(chooser);
   expect(chooser.isVisible()).toBe(true);
-  expect(chat.focus).not.toHaveBeenCalled();
   chooser.happen("focus");
+  return { chat, chooser };
+}
+
+test("whoever turns to a third window just before a chooser has the keys goes on writing there, uncovered", async () => {
+  const { chat, chooser } = await choose(() => true);
   await vi.waitFor(() => expect(chat.focus).toHaveBeenCalled());
   expect(chooser.isAlwaysOnTop()).toBe(false);
   chooser.happen("focus");
+  expect(chooser.isAlwaysOnTop()).toBe(true);
+});
+
+test("whoever has written in another window just before they asked gets the chooser with the keys", async () => {
+  const { chat, chooser } = await choose((pauseMs) => pauseMs > 0);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(chat.focus).not.toHaveBeenCalled();
   expect(chooser.isAlwaysOnTop()).toBe(true);
 });

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { WRITING_PAUSE_MS } from "../common/writingPause.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { RequestTable } from "./requestTable.ts";
 
@@ -6,6 +7,8 @@ import type { RequestTable } from "./requestTable.ts";
 const WAITS_MS = 300;
 /** People write on in a busy page, and it answers once it has come to that. One that hangs for longer never does. */
 const HANGS_AFTER_MS = 3000;
+/** Whoever writes while they wait for somebody else may think for so long. */
+const THINKS_MS = 2000;
 /** A window that is shown has the keys by then, also on a busy machine. */
 const HAS_KEYS_WITHIN_MS = 1000;
 
@@ -23,11 +26,17 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow" | "windows">, t
   table.listen({ isWriting: (_, question, isWriting) => questions.get(question)?.(isWriting) });
 
   /** Whether somebody has turned to a text in this window since they have asked for something. */
-  async function isWritingIn(window: ShellWindow): Promise<boolean> {
+  function hasTurnedTo(window: ShellWindow): Promise<boolean> {
+    // Elsewhere the last letters were written before they turned to the window in which they have asked.
+    const pauseMs = window === asker ? WRITING_PAUSE_MS : 0;
+    return isWritingIn(window, performance.now() - askedAt, pauseMs);
+  }
+
+  async function isWritingIn(window: ShellWindow, sinceMs: number, pauseMs: number): Promise<boolean> {
     const question = ++lastQuestion;
     const { promise, resolve } = Promise.withResolvers<boolean>();
     questions.set(question, resolve);
-    window.send("askWriting", question, performance.now() - askedAt);
+    window.send("askWriting", question, sinceMs, pauseMs);
     const isWriting = await Promise.race([promise, sleep(HANGS_AFTER_MS, false, { ref: false })]);
     questions.delete(question);
     return isWriting;
@@ -35,7 +44,7 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow" | "windows">, t
 
   async function hasGoneOn(): Promise<boolean> {
     const window = shell.focusedWindow();
-    if (window) return isWritingIn(window);
+    if (window) return hasTurnedTo(window);
     // Another program has the keys, unless the window that has asked went away by itself.
     return asker?.isVisible() === true && !asker.isMinimized();
   }
@@ -52,9 +61,9 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow" | "windows">, t
     const hasKeys = () => {
       const others = shell.windows().filter((other) => other !== window && other.isVisible());
       others.forEach(async (other) => {
-        if (!(await isWritingIn(other)) || other.isDestroyed() || !window.isFocused()) return;
-        other.focus();
+        if (!(await hasTurnedTo(other)) || other.isDestroyed() || !window.isFocused()) return;
         standBack(window);
+        other.focus();
       });
     };
     window.once("focus", hasKeys);
@@ -100,7 +109,8 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow" | "windows">, t
 
     /** Shows a window for which its person had to wait for somebody else: without the keys, and over nobody's text. */
     async showLate(window: ShellWindow): Promise<void> {
-      const isWriting = await hasGoneOn();
+      const used = shell.focusedWindow();
+      const isWriting = used !== undefined && (await isWritingIn(used, 0, THINKS_MS));
       if (window.isDestroyed()) return;
       if (isWriting) showBehind(window);
       else window.showInactive();

@@ -44,7 +44,7 @@ export function hearAppMessages(): void {
   });
   for (const touch of ["pointerdown", "keydown", "wheel"])
     addEventListener(touch, isBack, { capture: true, passive: true });
-  ipcOn("askWriting", (question, since) => ipcSend("isWriting", question, isWriting(since)));
+  ipcOn("askWriting", (question, ...times) => ipcSend("isWriting", question, isWriting(...times)));
   ipcOn("openOtherMsg", openOtherMsg);
   ipcOn("quickLook", quickLook);
   ipcOn("showToast", toast);

@@ -1,3 +1,4 @@
+import { WRITING_PAUSE_MS } from "../../common/writingPause.ts";
 import { isForInputMethod } from "./keyboard.ts";
 
 /*
@@ -8,8 +9,6 @@ import { isForInputMethod } from "./keyboard.ts";
 const TEXT = "input:not([type=checkbox], [type=radio]), textarea, [contenteditable]";
 const MODIFIERS = new Set(["Shift", "CapsLock", "AltGraph"]);
 const EDITING = new Set(["Backspace", "Delete", "ArrowLeft", "ArrowRight", "Home", "End"]);
-/** Longer than the pause between two words. */
-const PAUSE_MS = 500;
 
 let isText = false;
 /** When somebody has last pressed a key of a text, or clicked. */
@@ -76,7 +75,7 @@ export const isInForeignPageSince = (ms: number): boolean => isInForeignPage && 
  * Whether somebody is writing here, or has turned to a text within this time. Who writes pauses now and then, and an input
  * method is asked for the right word.
  */
-export const isInTextSince = (ms: number): boolean =>
+export const isInTextSince = (ms: number, pauseMs = WRITING_PAUSE_MS): boolean =>
   !isInForeignPage &&
   document.activeElement?.matches(TEXT) === true &&
-  (isComposing || isWithin(ms + (isText ? PAUSE_MS : 0)));
+  (isComposing || isWithin(ms + (isText ? pauseMs : 0)));

@@ -43,8 +43,8 @@ let standIn: StandIn | undefined;
 export const isFieldAwaited = computed(() => awaited.value !== undefined);
 
 /** For a window that opens so long after it was asked for: whether the next key is meant for a text in this one. */
-export const isWriting = (sinceMs: number): boolean =>
-  isInForeignPageSince(sinceMs) || (awaited.value?.isInWindow !== true && isInTextSince(sinceMs));
+export const isWriting = (sinceMs: number, pauseMs: number): boolean =>
+  isInForeignPageSince(sinceMs) || (awaited.value?.isInWindow !== true && isInTextSince(sinceMs, pauseMs));
 
 /** Whether somebody is writing a text, and not for a field that is on its way. */
 export const isInText = (): boolean => awaited.value === undefined && isInTextSince(0);
