@@ -4,7 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import type { App } from "./app.ts";
+import { type App, startApp } from "./app.ts";
 import { tell } from "./chatting.ts";
 import { hasKeys, inStore, titles } from "./childWindows.ts";
 import { onScreen } from "./dragTo.ts";
@@ -13,7 +13,7 @@ import { eventually } from "./eventually.ts";
 import { choose as chooseInMenu, tab } from "./frame.ts";
 import { click, doubleClick, press } from "./input.ts";
 import { signedIn } from "./situations.ts";
-import { boxOf, compose, lastTexts, open, paste, rowOf, SCREENSHOT, textIn } from "./writing.ts";
+import { boxOf, compose, killAll, lastTexts, open, paste, rowOf, SCREENSHOT, textIn } from "./writing.ts";
 
 /** Long enough to type a few words. */
 const SLOW_MS = 1500;
@@ -188,6 +188,29 @@ async function choose(page: Page, word: string): Promise<void> {
   await page.locator("[role=combobox][aria-activedescendant]").waitFor();
   await press("Enter");
 }
+
+test("who uses an input method can begin the first word after a start while its chat opens", async () => {
+  const { app, page } = await signedIn();
+  await open(page, "陈志远");
+  await (await compose(page, "ni")).finish("你");
+  await killAll(app);
+
+  const after = (await startApp({ dataDir: app.dataDir })).mainPage();
+  await rowOf(after, "周若彤").waitFor();
+  // A change of the focus would take the letter that the input method is working on.
+  const timeToBox = after.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        let pressedAt = 0;
+        addEventListener("mousedown", ({ timeStamp }) => (pressedAt = timeStamp), true);
+        addEventListener("focusin", ({ target, timeStamp }) => {
+          if ((target as Element).matches("[contenteditable]")) resolve(timeStamp - pressedAt);
+        });
+      }),
+  );
+  await click(await onScreen(rowOf(after, "周若彤")));
+  expect(await timeToBox).toBeGreaterThan(300);
+});
 
 test("text written before a chat has opened goes there, also if the person has gone elsewhere since", async () => {
   const { page } = await signedIn();

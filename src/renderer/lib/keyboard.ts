@@ -1,3 +1,7 @@
+import { keptTexts } from "./keptTexts.ts";
+
+/** Says that somebody uses an input method. It is kept for the next start, whose first word depends on it. */
+const INPUT_METHOD = "inputMethod";
 /** The browser's key code for keys that an input method handles, even before it reports a composition. */
 const TAKEN_BY_INPUT_METHOD = 229;
 /** The Escape key that cancels a word of an input method may arrive this long after the end of the word. */
@@ -12,6 +16,7 @@ globalThis.addEventListener?.("compositionstart", ({ target }) => {
 });
 globalThis.addEventListener?.("compositionend", ({ timeStamp }) => {
   field = undefined;
+  if (!hasInputMethod()) keptTexts.set(INPUT_METHOD, "used");
   endedAt = timeStamp;
 });
 
@@ -43,7 +48,8 @@ export async function pauseInWriting(): Promise<void> {
   }
 }
 
-export const hasInputMethod = (): boolean => lastWordAt() > Number.NEGATIVE_INFINITY;
+export const hasInputMethod = (): boolean =>
+  lastWordAt() > Number.NEGATIVE_INFINITY || keptTexts.get(INPUT_METHOD) !== undefined;
 
 /** Whether a word is being composed with an input method, or was just now. */
 export const isComposingOrJustDid = ({ timeStamp }: Event, withinMs: number): boolean =>
