@@ -172,11 +172,11 @@ test("when older messages are added while the wheel is turned, the view moves by
   await staysAtEnd(page);
   await listOf(page).evaluate((view) => {
     const addAbove = () => {
+      view.style.setProperty("overflow-anchor", "auto"); // as the list does when it adds older messages itself
       const added = document.createElement("div");
       added.style.height = "3000px";
       view.firstElementChild!.prepend(added);
     };
-    view.style.setProperty("overflow-anchor", "auto"); // as the list does when it adds older messages itself
     view.addEventListener("wheel", addAbove, { once: true });
     Object.assign(globalThis, { addAbove });
   });

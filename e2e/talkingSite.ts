@@ -43,6 +43,7 @@ export async function talkingSite(
     const { pathname, search } = new URL(request.url ?? "", "http://site");
     const path = search.slice(1);
     if (pathname === "/orders") {
+      response.setHeader("Cache-Control", "no-store"); // a page to which somebody goes back would get its last order again
       waiting.set(path, response);
       response.on("close", () => waiting.get(path) === response && waiting.delete(path));
     } else if (pathname === "/answers") {

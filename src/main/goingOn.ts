@@ -61,9 +61,9 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow" | "windows">, t
     const hasKeys = () => {
       const others = shell.windows().filter((other) => other !== window && other.isVisible());
       others.forEach(async (other) => {
-        if (!(await hasTurnedTo(other)) || other.isDestroyed() || !window.isFocused()) return;
+        if (!(await hasTurnedTo(other)) || other.isDestroyed() || window.isDestroyed()) return;
         standBack(window);
-        other.focus();
+        if (window.isFocused() || other.isFocused()) other.focus();
       });
     };
     window.once("focus", hasKeys);

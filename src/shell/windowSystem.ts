@@ -219,10 +219,19 @@ export class WindowSystem {
       for (const [other, { owner, shown }] of this.#windows)
         if (owner === window && shown) this.#nameOwner(other, owner);
       if (how === "active") this.focus(window);
-      // One that belongs to another always lies above that, so window managers would put both behind all other programs.
-      if (how === "behind" && !known.owner) this.#x.LowerWindow(window);
+      if (how === "behind") await this.#putBehind(window, known);
       if (how === "minimized") this.minimize(window); // mutter ignores the state with which a window appears
     });
+  }
+
+  async #putBehind(window: XWindow, { owner }: OwnWindow) {
+    if (!owner) {
+      this.#x.LowerWindow(window);
+      return;
+    }
+    // It always lies above its owner, so window managers would put both behind all other programs.
+    const [active] = await readNumbers(this.#x, this.#root, this.#atoms._NET_ACTIVE_WINDOW);
+    if (active && active !== owner) this.#x.RaiseWindow(active);
   }
 
   standAbove(window: XWindow, owner: XWindow) {
