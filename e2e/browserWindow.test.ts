@@ -53,10 +53,10 @@ async function clickTab(window: Page, name: string, at = 40): Promise<void> {
 }
 
 /** Clicks near the upper left corner of the visible page. */
-async function clickInPage(window: Page): Promise<void> {
+async function clickInPage(window: Page, at = 50): Promise<void> {
   const { x, y, height } = (await window.getByRole("toolbar", { name: "网页" }).locator("visible=true").boundingBox())!;
   const [left, top] = await window.evaluate(() => [screenX, screenY] as const);
-  await click({ x: left + x + 50, y: top + y + height + 50 });
+  await click({ x: left + x + at, y: top + y + height + 50 });
 }
 
 async function clickOnce(window: Page, { asked }: Site, path: string): Promise<void> {
@@ -66,11 +66,11 @@ async function clickOnce(window: Page, { asked }: Site, path: string): Promise<v
 }
 
 /** Clicks until the page has reported a click. */
-async function clickField(window: Page, { asked }: Site): Promise<void> {
+async function clickField(window: Page, { asked }: Site, at?: number): Promise<void> {
   const clicks = () => asked.filter((path) => path === "/clicked").length;
   const before = clicks();
   await eventually(async () => {
-    await clickInPage(window);
+    await clickInPage(window, at);
     await expect.poll(clicks, { timeout: 1000 }).toBeGreaterThan(before);
   });
 }
@@ -90,7 +90,7 @@ test("links open in tabs of one window, and a page keeps typed text until its ta
   await expect.poll(() => tabs(window)).toEqual(["/a", "/b"]);
   await theWindow("/b");
   await clickTab(window, "/a");
-  await clickField(window, docs);
+  await clickField(window, docs, 150); // in the same place it would be a double click, which selects the word
   await press("y");
   await expect.poll(() => docs.asked).toContain("POST /typed xy");
   expect(docs.asked.filter((asked) => asked === "/a")).toHaveLength(1);
