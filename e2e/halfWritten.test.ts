@@ -109,10 +109,16 @@ test("half-written searches wait while their writer looks elsewhere, and nothing
   const manager = await openHistory(app);
   /** Moves the pointer over the suggestions and away from them. */
   const pass = async (offer: Locator) => {
-    const { x, y } = await onScreen(offer);
     const passed = manager.locator("[role=option][aria-selected=true]").and(offer);
-    // A busy page hears several steps as one, and the first one only as the pointer's coming.
-    for (let step = 0; (await passed.count()) === 0; step = (step + 3) % 12) await movePointer({ x: x + step, y });
+    let step = 0;
+    // A busy page hears several steps as one, and the first one only as the pointer's coming. A new window may still move.
+    const { x, y } = await eventually(async () => {
+      const place = await onScreen(offer);
+      await movePointer({ x: place.x + step, y: place.y });
+      step = (step + 3) % 12;
+      expect(await passed.count()).toBe(1);
+      return place;
+    });
     await movePointer({ x: x + 600, y });
   };
   await press(..."v3");
