@@ -60,7 +60,7 @@ test("a window is visible where it is put or shown, even if the window manager h
   await expect.poll(async () => (await listWindows()).map(({ id }) => id)).toContain(own);
 });
 
-test("a window that opens late does not take the one above which it lies behind other programs", async () => {
+test("a window that opens late takes its owner neither behind other programs nor over the one in which somebody writes", async () => {
   const { client, screen } = await connect();
   const root = screen[0]!.root;
   const system = await connectSystem(client);
@@ -76,4 +76,14 @@ test("a window that opens late does not take the one above which it lies behind 
   await sleep(300);
   expect(await windowsByHeight()).toEqual([other.id, main, late]);
   expect(await focusedWindow()).toBe(main);
+
+  const written = await foreignWindow({ colour: 0x224422, bounds: { x: 0, y: 0, width: 500, height: 500 } });
+  await expect.poll(focusedWindow).toBe(written.id);
+  const later = await openUnseen(client, root, system);
+  system.standAbove(later, main);
+  system.show(later, "behind");
+  await expect.poll(windowsByHeight).toContain(later);
+  await sleep(300);
+  expect(await windowsByHeight()).toEqual([other.id, main, late, later, written.id]);
+  expect(await focusedWindow()).toBe(written.id);
 });
