@@ -159,7 +159,7 @@ test("a session ends on both sides, whichever side ends it", async () => {
 });
 
 test.each([
-  ["does not cover the text of somebody who writes meanwhile", 1000, "Kelvo"],
+  ["does not cover the text of somebody who writes meanwhile", 0, "Kelvo"],
   ["comes in front of somebody who only waits", 3000, CONTROLS],
 ])("the other computer, which is seen once its owner agrees, %s", async (_, pauseMs, front) => {
   const { app, page } = await signedIn();
