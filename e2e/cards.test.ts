@@ -245,8 +245,10 @@ test("the space key opens the file or link of the selected message, and never sc
     text({ text: "请看" }),
   ]);
   await page.getByRole("log").getByText("迁移方案").click();
-  const place = await page.getByRole("log").evaluate((list) => list.scrollTop);
+  // Older messages may still be added above.
+  const toEnd = () => page.getByRole("log").evaluate((list) => list.scrollHeight - list.scrollTop);
+  const place = await toEnd();
   await page.keyboard.press("Space");
   await eventually(async () => expect(await webPages(app)).toEqual(["https://docs.qinghe.example/3"]));
-  expect(await page.getByRole("log").evaluate((list) => list.scrollTop)).toBe(place);
+  expect(await toEnd()).toBe(place);
 });
