@@ -41,3 +41,17 @@ test("whoever has written in another window just before they asked gets the choo
   expect(chat.focus).not.toHaveBeenCalled();
   expect(chooser.isAlwaysOnTop()).toBe(true);
 });
+
+test.each(["show", "showLate"] as const)(
+  "a window that closes before it says whether somebody writes there does not hold up the next one: %s",
+  async (how) => {
+    const [rang, call] = [fakeWindow(1), fakeWindow(2, false)];
+    const goingOn = followGoingOn({ ...fakeShell([rang, call]), focusedWindow: () => rang }, createRequestTable());
+    call.showBehind = vi.fn();
+    goingOn.noteRequest();
+    goingOn[how](call);
+    rang.destroy();
+    await vi.waitFor(() => expect(call.isVisible()).toBe(true));
+    expect(call.showBehind).not.toHaveBeenCalled();
+  },
+);

@@ -36,8 +36,11 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow" | "windows">, t
     const question = ++lastQuestion;
     const { promise, resolve } = Promise.withResolvers<boolean>();
     questions.set(question, resolve);
+    const hasClosed = () => resolve(false); // such as the window that rang, once its call is accepted
+    window.once("closed", hasClosed);
     window.send("askWriting", question, sinceMs, pauseMs);
     const isWriting = await Promise.race([promise, sleep(HANGS_AFTER_MS, false, { ref: false })]);
+    window.off("closed", hasClosed);
     questions.delete(question);
     return isWriting;
   }
