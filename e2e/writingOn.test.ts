@@ -20,7 +20,7 @@ import { conversationsShow, startAs } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
 import { clickIn, show } from "./tabPages.ts";
 import { talkingSite } from "./talkingSite.ts";
-import { boxOf, bubbles, open, paste, pickFace, rowOf, SCREENSHOT, textIn } from "./writing.ts";
+import { boxOf, bubbles, compose, open, paste, pickFace, rowOf, SCREENSHOT, textIn } from "./writing.ts";
 
 const GROUP = "平台迁移专项组";
 
@@ -318,6 +318,20 @@ test.each([
   await hasKeys(window);
   await sleep(500);
   await hasKeys(window);
+});
+
+test.each([
+  ["a screenshot", "Shift+Alt+a", "截图"],
+  ["the settings", "Control+,", "设置"],
+])("whoever asks for %s by key in the middle of a Chinese word sees it in front", async (_, keys, title) => {
+  const { app, page } = await signedIn();
+  await open(page, "陈志远");
+  await hasKeys(page);
+  await press("z");
+  await compose(page, "hongwen");
+  await press(keys);
+  await hasKeys(await pageOf(app, title));
+  expect((await titlesByHeight()).at(-1)).toBe(title);
 });
 
 test("a chooser that comes late covers no text, and lies above all others from when its person turns to it", async () => {

@@ -21,7 +21,7 @@ globalThis.addEventListener?.("compositionend", ({ timeStamp }) => {
 });
 
 /** The browser does not report the end of a word whose field is removed. */
-const isComposing = () => field?.isConnected === true;
+export const isComposing = (): boolean => field?.isConnected === true;
 const lastWordAt = () => (isComposing() ? Number.POSITIVE_INFINITY : endedAt);
 
 /** Whoever pauses that long looks up from what they write. */

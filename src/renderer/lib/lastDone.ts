@@ -1,5 +1,5 @@
 import { WRITING_PAUSE_MS } from "../../common/writingPause.ts";
-import { isForInputMethod } from "./keyboard.ts";
+import { isComposing, isForInputMethod } from "./keyboard.ts";
 
 /*
  * What somebody has done last in this page. What was asked for may come late, or something may open by itself: the next
@@ -13,7 +13,6 @@ const EDITING = new Set(["Backspace", "Delete", "ArrowLeft", "ArrowRight", "Home
 let isText = false;
 /** When somebody has last pressed a key of a text, or clicked. */
 let pressedAt = Number.NEGATIVE_INFINITY;
-let isComposing = false;
 /** Whether they are in a foreign page inside this one, whose keys and clicks are not heard here. */
 let isInForeignPage = false;
 
@@ -28,7 +27,7 @@ listen("keydown", (event) => {
   const { key, target, ctrlKey, altKey, metaKey } = event;
   isInForeignPage = false;
   if (MODIFIERS.has(key)) return;
-  const isLetter = (key.length === 1 && !ctrlKey && !altKey && !metaKey) || isForInputMethod(event);
+  const isLetter = !ctrlKey && !altKey && !metaKey && (key.length === 1 || isForInputMethod(event));
   const field = target instanceof Element ? target.closest(TEXT) : null;
   // In the text box Enter ends a message or a line, and the next one follows.
   const goesOn = isLetter || EDITING.has(key) || (key === "Enter" && field?.matches("[contenteditable]") === true);
@@ -40,12 +39,6 @@ listen("mousedown", ({ detail, timeStamp }) => {
   if (detail < 2) pressedAt = timeStamp; // the second click of a double click is meant for the same as the first
 });
 for (const name of ["pointerdown", "drop"] as const) listen(name, hasAsked);
-listen("compositionstart", () => {
-  isComposing = true;
-});
-listen("compositionend", () => {
-  isComposing = false;
-});
 
 /** Whether the last thing that somebody has done in this window was to write or correct a text. */
 export const hasJustWritten = (): boolean => isText;
@@ -78,4 +71,4 @@ export const isInForeignPageSince = (ms: number): boolean => isInForeignPage && 
 export const isInTextSince = (ms: number, pauseMs = WRITING_PAUSE_MS): boolean =>
   !isInForeignPage &&
   document.activeElement?.matches(TEXT) === true &&
-  (isComposing || isWithin(ms + (isText ? pauseMs : 0)));
+  (isWithin(ms + (isText ? pauseMs : 0)) || (isText && isComposing()));
