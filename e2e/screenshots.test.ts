@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { Variant } from "dbus-native";
 import type { Page } from "playwright-core";
@@ -8,12 +9,13 @@ import sharp from "sharp";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { startVirtualDisplay, type VirtualDisplay } from "../scripts/virtualDisplay.ts";
 import type { Bounds, Point } from "../src/bridge/geometry.ts";
-import type { App } from "./app.ts";
+import { type App, WITH_RESERVE } from "./app.ts";
 import { startBus } from "./bus.ts";
 import { messages, openChat, say, TOGETHER } from "./chatting.ts";
 import { hasKeys, open, pageOf, theWindow } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
 import { listWindows, takeScreenshot } from "./desktop.ts";
+import { onScreen } from "./dragTo.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { click, doubleClick, drag, movePointer, press } from "./input.ts";
@@ -242,6 +244,29 @@ test("Escape cancels a screenshot and shows the hidden window again; one that ca
   await select(part);
   await tool(next, "保存").click();
   await eventually(() => expect(existsSync(file)).toBe(true));
+  await isOver();
+});
+
+test("whoever asks for a screenshot again because nothing has come yet gets it", async () => {
+  const { app, page } = await inChat(WITH_RESERVE);
+  await boxOf(page).click();
+  const capture = await eventually(() => {
+    const waiting = app.pages().find((page) => page.url().endsWith("#/capture"));
+    if (!waiting) throw new Error("No window waits for a screenshot");
+    return waiting;
+  });
+  await capture.evaluate((busyMs) => {
+    setTimeout(() => {
+      const until = performance.now() + busyMs;
+      while (performance.now() < until);
+    });
+  }, 3000);
+  const scissors = await onScreen(screenshotButton(page));
+  await click(scissors);
+  await sleep(1000); // or it would be a double click
+  await click(scissors);
+  await hasKeys(capture);
+  await press("Escape");
   await isOver();
 });
 

@@ -24,7 +24,6 @@ export function setTaker(take: typeof taker): void {
 
 /** Called for the key that works in every program. */
 export function takeByKey(): void {
-  hasAsked();
   if (taker) taker();
   else takeScreenshot("usual");
 }
@@ -36,6 +35,7 @@ export function takeByKey(): void {
 export async function takeScreenshot(
   manner: ScreenshotMessages["SCREENSHOT::START"][0],
 ): Promise<Screenshot | undefined> {
+  hasAsked(); // whoever clicks again because nothing has come yet has not gone back to the text
   if (isRunning) return undefined;
   isRunning = true;
   ipcSend("SCREENSHOT::START", manner);
