@@ -331,7 +331,7 @@ test.each([
   await compose(page, "hongwen");
   await press(keys);
   await hasKeys(await pageOf(app, title));
-  expect((await titlesByHeight()).at(-1)).toBe(title);
+  await eventually(async () => expect((await titlesByHeight()).at(-1)).toBe(title));
 });
 
 test("a chooser that comes late covers no text, and lies above all others from when its person turns to it", async () => {
