@@ -247,8 +247,8 @@ test("Escape cancels a screenshot and shows the hidden window again; one that ca
   await isOver();
 });
 
-test("whoever asks for a screenshot again because nothing has come yet gets it", async () => {
-  const { app, page } = await inChat(WITH_RESERVE);
+test("whoever asks for a screenshot again because nothing has come yet gets it, in front of what they write then", async () => {
+  const { app, page, part } = await inChat(WITH_RESERVE);
   await boxOf(page).click();
   const capture = await eventually(() => {
     const waiting = app.pages().find((page) => page.url().endsWith("#/capture"));
@@ -266,8 +266,11 @@ test("whoever asks for a screenshot again because nothing has come yet gets it",
   await sleep(1000); // or it would be a double click
   await click(scissors);
   await hasKeys(capture);
-  await press("Escape");
+  await select(part);
+  await doubleClick({ x: part.x + 80, y: part.y + 80 });
+  await press(..."xyz");
   await isOver();
+  await eventually(async () => expect(await boxOf(page).innerHTML()).toMatch(/<img.*xyz/s));
 });
 
 test("a discussion keeps its name, and has what was written while it was hidden for a screenshot", async () => {

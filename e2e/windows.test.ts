@@ -2,13 +2,14 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type App, clickLast, startApp, WITH_RESERVE } from "./app.ts";
-import { open, pageOf, theWindow, titles } from "./childWindows.ts";
+import { hasKeys, open, pageOf, theWindow, titles } from "./childWindows.ts";
 import {
   askToClose,
   type DesktopWindow,
   handOutHiddenWindows,
   isOnAllWorkspaces,
   listWindows,
+  titlesByHeight,
   whileTooltipsAppear,
 } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
@@ -202,6 +203,21 @@ test("a window that is hidden and shown while the window manager is busy ends in
   await eventually(async () => expect(await listWindows()).not.toEqual(before));
   await order("hide", "show", "unmaximize");
   await ends(before);
+});
+
+test("a window that waits behind until it is known that nobody writes comes to the front, also if it appears late", async () => {
+  const { app, page } = await signedIn();
+  await page.evaluate(() => {
+    ipcRemoveListener("askWriting");
+    ipcOn("askWriting", (question) => void setTimeout(ipcSend, 600, "isWriting", question, false));
+  });
+  await whileManagerIsBusy(async () => {
+    await open(page, "showSettingWin");
+    await sleep(1500);
+  });
+  await hasKeys(await pageOf(app, "设置"));
+  await sleep(300);
+  expect(await titlesByHeight()).toEqual(["Kelvo", "设置"]);
 });
 
 test("clients that start at the same time use their own windows", async () => {

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef } from "vue";
 import type { Bounds } from "../../../../bridge/geometry.ts";
-import { ipcGetGlobalAttr, ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
+import { ipcGetGlobalAttr, ipcInvokeCurrentWindow, ipcOnce } from "../../../../bridge/pageHelpers.ts";
 import { getHotKeysDisplay } from "../../../lib/hotKeys.ts";
 import { useWindowMessage } from "../../../lib/listening.ts";
 import { isMac } from "../../../lib/platform.ts";
@@ -26,16 +26,11 @@ export function useScreenshots(
     screen.value = undefined;
   });
 
-  let chosen = () => {};
-  useWindowMessage("screenshotChosen", () => chosen());
-
   async function take(hidesWindow = false): Promise<void> {
     const conversation = store.currentConversation;
     const manner = hidesWindow ? "withoutWindow" : (await coversScreen()) ? "insideWindow" : "usual";
     const taking = takeScreenshot(manner);
-    const choosing = new Promise<true>((resolve) => {
-      chosen = () => resolve(true);
-    });
+    const choosing = new Promise<true>((resolve) => ipcOnce("screenshotChosen", () => resolve(true)));
     if (!(await Promise.race([taking, choosing])) || !isInSight()) return;
     focus();
     // The picture belongs where the cursor is now: people write on while it is still being kept.
