@@ -301,18 +301,20 @@ test.each<[string, leave: (settings: Page) => unknown, next: string]>([
   ["that is closed before a place is chosen", async () => askToClose((await theWindow("消息管理器")).id), "[role=log]"],
   ["somebody signs out meanwhile", (settings) => signOut(settings, settings), "#accountInput"],
 ])("a file that is saved from the message manager arrives also if %s", async (_, leave, next) => {
-  const large: Written = (change) => contentWritten(change, "!file 录像.bin 60000000", []); // does not come unasked
+  const large: Written = (change) => contentWritten(change, "!file 录像.bin 4000000", []); // does not come unasked
   const { app, page } = await read([large]);
   const settings = await openSettings(page);
   const manager = await openHistory(app);
   await manager.getByRole("option", { name: "陈志远" }).first().click();
-  await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 1500 });
-  const [saved, asked] = ["saved", "asked"].map((name) => join(app.dataDir, name)) as [string, string];
-  program("zenity", `touch '${asked}'; sleep 0.5; echo '${saved}'`);
+  await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 500 });
+  const at = (name: string) => join(app.dataDir, name);
+  const [saved, asked, left] = [at("saved"), at("asked"), at("left")];
+  program("zenity", `touch '${asked}'; while [ ! -e '${left}' ]; do sleep 0.1; done; echo '${saved}'`);
   await manager.getByRole("log").getByText("录像.bin").click({ button: "right" });
   await choose(app, "另存为...");
   await eventually(() => expect(existsSync(asked)).toBe(true));
   await leave(settings);
+  writeFileSync(left, "");
   await eventually(() => expect(existsSync(saved)).toBe(true));
   await page.locator(next).waitFor();
 });
