@@ -106,7 +106,7 @@ export function followGoingOn(shell: Pick<Shell, "focusedWindow" | "windows">, t
       isFree.then((isKnownFree) => {
         if (!isKnownFree || window.isDestroyed()) return;
         returnKeys(window);
-        window.present(); // in its turn, because it may still be on its way behind
+        window.present(); // unlike focus(), this waits until the window lies behind, which could undo it otherwise
       });
     },
 

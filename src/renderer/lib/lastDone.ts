@@ -71,4 +71,4 @@ export const isInForeignPageSince = (ms: number): boolean => isInForeignPage && 
 export const isInTextSince = (ms: number, pauseMs = WRITING_PAUSE_MS): boolean =>
   !isInForeignPage &&
   document.activeElement?.matches(TEXT) === true &&
-  (isWithin(ms + (isText ? pauseMs : 0)) || (isText && isComposing()));
+  (isWithin(ms) || (isText && (isComposing() || isWithin(ms + pauseMs))));
